@@ -37,6 +37,8 @@ const fetchFile = async (address: string) => {
 
 const announce = (versions: object) => ['c:aui', { gsVersion: 1, tpVersion: 1, vtVersion: 1, ...versions }] as const
 const settle = () => new Promise(resolve => setTimeout(resolve, 20))
+const untilAnswered = (store: SettingsStore) =>
+  vi.waitFor(() => expect(store.oGeneralSettingsVersions.remote).toBeNull())
 const generalSettings = (version: number, settings: object) => {
   const document = readShipped('general_settings.json')
   Object.assign(document.data.attributes.general_settings, settings)
@@ -50,6 +52,7 @@ beforeEach(() => {
   requests.length = 0
   vi.stubGlobal('fetch', fetchFile)
   vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(Math, 'random').mockReturnValue(0) // nobody waits before asking the settings folder
   publicDb = new PublicSQL(createMemorySettings('service'))
 })
 
@@ -111,20 +114,19 @@ describe('the settings files', () => {
     const { settingsStore, receive } = await start()
     receive(...announce({}))
     receive(...announce({ gsVersion: 5 }))
-    await settle()
-    expect(requests).toHaveLength(1)
-    expect(settingsStore.oGeneralSettingsVersions).toEqual({ local: 1, remote: null })
+    await untilAnswered(settingsStore)
+    const [first] = requests.splice(0)
+    expect(first).toMatch(/\/settings\/general_settings\.json\?v=5$/)
+    expect(settingsStore.oGeneralSettingsVersions.local).toBe(1)
 
     folder.set('general_settings.json', () =>
       answer(generalSettings(5, { max_login_attempts: 9, max_hold_duration: 0 })),
     )
-    for (const _ of ['connected', 'connected again']) {
-      receive(...announce({ gsVersion: 5 }))
-      await settle()
-    }
-    expect(requests).toHaveLength(2)
-    expect(new Set(requests).size).toBe(2)
-    expect(requests[1]).toMatch(/\/settings\/general_settings\.json\?v=[0-9a-f-]{36}$/)
+    receive(...announce({ gsVersion: 5 }))
+    await untilAnswered(settingsStore)
+    receive(...announce({ gsVersion: 5 }))
+    await settle()
+    expect(requests).toEqual([first])
     expect(settingsStore.oGeneralSettings).toMatchObject({ version: 5, maxLoginAttempts: 9, maxHoldDuration: 600_000 })
     settingsStore.destroy()
     expect((await start()).settingsStore.oGeneralSettings.maxLoginAttempts).toBe(9)
@@ -142,10 +144,41 @@ describe('the settings files', () => {
     const { settingsStore, receive } = await start()
     const before = settingsStore.oGeneralSettings
     receive(...announce({ gsVersion: 5 }))
-    await settle()
-    expect(requests).toHaveLength(1)
+    await untilAnswered(settingsStore)
+    expect(requests).not.toHaveLength(0)
     expect(settingsStore.oGeneralSettings).toBe(before)
     expect((await publicDb.Setting.read.single('GeneralSettings')).version).toBe(1)
+  })
+
+  it('are asked for once more, past all caches, where these hold an older edition', async () => {
+    const editions = [4, 6]
+    folder.set('general_settings.json', () => answer(generalSettings(editions.shift()!, {})))
+    const { settingsStore, receive } = await start()
+    receive(...announce({ gsVersion: 5 }))
+    await vi.waitFor(() => expect(settingsStore.oGeneralSettings.version).toBe(6))
+    expect(requests.map(address => address.replace(/.*=/, '').length)).toEqual([1, 36])
+  })
+
+  it('are fetched at the start, but spread over minutes where everybody hears of them at once', async () => {
+    const TEXTS_KB = 211
+    folder.set('vtranslate.json', () => answer({ version: TEXTS_VERSION + requests.length, data: { en: {} } }))
+    const { receive } = await start()
+    receive(...announce({ vtVersion: TEXTS_VERSION + 1 }))
+    await vi.waitFor(() => expect(requests).toHaveLength(1))
+    await settle()
+
+    const waits: number[] = []
+    const wait = vi
+      .spyOn(globalThis, 'setTimeout')
+      .mockImplementation(((_: unknown, time = 0) => waits.push(time)) as never)
+    vi.mocked(Math.random).mockRestore()
+    for (let version = 2; version < 1002; version++) receive(...announce({ vtVersion: TEXTS_VERSION + version }))
+    wait.mockRestore()
+    expect(waits).toHaveLength(1000)
+    const spans = waits.map(from => waits.filter(time => time >= from && time < from + 10_000).length)
+    // So many of a thousand devices in ten seconds are ten times as many of 100,000 in one.
+    const busiest = Math.max(...spans)
+    expect((busiest * 10 * TEXTS_KB) / 1000).toBeLessThan(150)
   })
 
   it('change the texts on the spot, and keep those that a newer edition lacks', async () => {
@@ -156,8 +189,7 @@ describe('the settings files', () => {
     const buttons = { quit: 'Leave %{name}', cancel: { not: 'a text' }, back: ' ' }
     folder.set('vtranslate.json', () => answer({ version, data: { en: { buttons, headers: 'Headers' } } }))
     receive(...announce({ vtVersion: version }))
-    await settle()
-    expect(translate('buttons.quit', { name: '<Quorl>' })).toBe('Leave <Quorl>')
+    await vi.waitFor(() => expect(translate('buttons.quit', { name: '<Quorl>' })).toBe('Leave <Quorl>'))
     expect([translate('buttons.cancel'), translate('buttons.back')]).toEqual([cancel, back])
     expect(translate('headers.quorl_directory')).toBe(textsOf(Language.En).headers.quorl_directory)
   })

@@ -48,6 +48,8 @@ type FileInUse<D extends SettingsDocument> = {
 }
 
 const NO_VERSIONS: FileVersions = { local: null, remote: null }
+/** Everybody hears of a new edition in the same moment. */
+const DOWNLOADS_SPREAD_MS = 5 * 60_000
 
 /** The public settings that outlive a restart, and what each may hold. */
 const PUBLIC_SETTINGS_BINDINGS = [
@@ -64,6 +66,8 @@ export class SettingsStore extends BaseStore {
   static readonly getLocalTimezone = getLocalTimezone
 
   initialized = false
+  /** This run of the app has heard which editions there are. */
+  private isInformed = false
 
   private readonly texts = new InterfaceTexts()
   private readonly files = {
@@ -142,13 +146,15 @@ export class SettingsStore extends BaseStore {
   }
 
   private onNewerVersion({ versions }: Pick<FileInUse<never>, 'versions'>, update: () => Promise<void>) {
+    let timer: ReturnType<typeof setTimeout> | undefined
     return reaction(
       () => {
         const { local, remote } = versions.get()
         return local && remote && local < remote ? remote : null
       },
       announced => {
-        if (announced) void update()
+        clearTimeout(timer)
+        if (announced) timer = setTimeout(update, this.isInformed ? Math.random() * DOWNLOADS_SPREAD_MS : 0)
       },
     )
   }
@@ -195,6 +201,7 @@ export class SettingsStore extends BaseStore {
     this.setGeneralSettingsVersions({ ...this.oGeneralSettingsVersions, remote: payload.gsVersion })
     this.setTermsAndPoliciesVersions({ ...this.oTermsAndPoliciesVersions, remote: payload.tpVersion })
     this.setVTranslateVersions({ ...this.oVTranslateVersions, remote: payload.vtVersion })
+    this.isInformed = true
   }
 
   @bind @log() initLocalGeneralSettings() {
@@ -275,8 +282,8 @@ export class SettingsStore extends BaseStore {
     const announced = versions.get().remote
     let { local } = versions.get()
     try {
-      const url = SettingsStore.getRemotePath(Environment.settingsFolderUrl + file.name)
-      const document = await fetchSettingsFile(file, url)
+      const { fetchEdition } = await import('./settings-folder')
+      const document = await fetchEdition(file, announced)
       if (document.version >= (versions.get().local ?? 0)) {
         this.save(file.key, document)
         apply(document)
