@@ -22,10 +22,8 @@ import {
 import { TEXTS_VERSION } from '../../texts/version'
 import type { RootStore } from '../root-store'
 import { APPEARANCE_DEFAULTS } from './appearance-defaults'
-import { updateBars } from './bar-colors'
 import { InterfaceTexts, layOver } from './interface-texts'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
-import { collectPushTexts, hasPushTexts } from './push-texts'
 import { isLike, isOneOf } from './setting-checks'
 import {
   checkSettingsFile,
@@ -136,7 +134,10 @@ export class SettingsStore extends BaseStore {
       this.setupReactions(reaction(getLook, look => localStorage.setItem('StartLook', look)))
     }
     if (Environment.isMobileApp) {
-      const update = (entry: string) => void updateBars(entry).catch(error => console.error('Bar colours:', error))
+      const update = (entry: string) =>
+        void import('./bar-colors')
+          .then(({ updateBars }) => updateBars(entry))
+          .catch(error => console.error('Bar colours:', error))
       this.setupReactions(reaction(() => themeStore.cPalettes['static-main6'], update))
     }
     this.setupSocketMessages(_root.socketApi, undefined, {
@@ -302,6 +303,7 @@ export class SettingsStore extends BaseStore {
 
   @bind async initPushNotificationsTranslations({ data }: { data: Translations }) {
     if (!Environment.isMobileApp) return
+    const { collectPushTexts, hasPushTexts } = await import('./push-texts')
     const texts = hasPushTexts(data)
       ? data
       : layOver((await fetchShippedFile(SETTINGS_FILES.translations)).data as Texts, data)
