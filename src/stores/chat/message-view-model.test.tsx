@@ -118,7 +118,7 @@ describe('receivers', () => {
     const message = await open()
     expect(asked()).toEqual([ANNA, ...ids.slice(0, 3)])
 
-    await message.selectParticipants()
+    message.selectParticipants()
     const listed = () => message.cReceiversWithStatuses.cc?.at(-1)
     await vi.waitFor(() => expect(listed()).toMatchObject({ contact: { name: `Name ${ids[499]}` } }))
     expect(test.calls.updateContact).toHaveBeenCalledWith(expect.objectContaining({ name: `Name ${ids[499]}` }))

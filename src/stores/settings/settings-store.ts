@@ -146,7 +146,7 @@ export class SettingsStore extends BaseStore {
     })
   }
 
-  private onNewerVersion({ versions }: Pick<FileInUse<never>, 'versions'>, update: () => Promise<void>) {
+  private onNewerVersion({ versions }: Pick<FileInUse<never>, 'versions'>, update: () => unknown) {
     let timer: ReturnType<typeof setTimeout> | undefined
     return reaction(
       () => {
