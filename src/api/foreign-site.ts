@@ -49,16 +49,20 @@ async function readByShell(url: string, limit: number): Promise<ForeignFile | nu
 
 /**
  * Reads from a public site that nobody here answers for: it learns nothing of who asks, and neither its silence nor its size
- * holds anything up. Null when there is nothing to read.
+ * holds anything up. Null when there is nothing to read. `ask` is how the desktop shell fetches.
  */
-export async function readForeign(url: string, limit: number): Promise<ForeignFile | null> {
+export async function readForeign(
+  url: string,
+  limit: number,
+  ask: (url: string, options: RequestInit) => Promise<Response> = fetch,
+): Promise<ForeignFile | null> {
   const headers = { Range: `bytes=0-${limit}` }
   if (!isPublicAddress(url)) return null
   try {
     if (desktopBridge()) return await readByShell(url, limit)
     const file = await within(TIMEOUT_MS, async signal => {
       if (Capacitor.isNativePlatform()) return readByPhone(url, headers)
-      const response = await fetch(url, { credentials: 'omit', referrerPolicy: 'no-referrer', headers, signal })
+      const response = await ask(url, { credentials: 'omit', referrerPolicy: 'no-referrer', headers, signal })
       if (!response.ok || !response.body) return null
       const content = await readUpTo(limit, response.body)
       return { url: response.url || url, type: response.headers.get('Content-Type') ?? '', content }
