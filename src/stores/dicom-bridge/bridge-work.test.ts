@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { translateText } from 'src/core/i18n'
+import { AttachmentType } from 'src/core/media/file-types'
+import { MessageType } from 'src/core/message-enums'
 import { appendCheckDigit } from 'src/core/user-id'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
@@ -370,6 +372,59 @@ it('what was not passed on for somebody is told when they are in front', async (
   expect([root.sessionsStore.cActiveSession === ben, listNames()]).toEqual([true, []])
   root.sessionsStore.setActiveSessionId(session.userId)
   expect(listNames()).toEqual(['Weber_Hanna.dcm'])
+})
+
+it('images for the outbox wait until the folder is there again, also over a start; without exports nothing waits', async () => {
+  const { db, userSettingsStore: settings } = session
+  const message = {
+    type: MessageType.Editor,
+    senderId: idOf('ben'),
+    createdAt: 1,
+    savedAt: 1,
+    draft: false,
+    read: true,
+  }
+  const file = {
+    name: 'ct.dcm',
+    size: 1,
+    type: 'application/dicom',
+    thumb: 0,
+    attachmentType: AttachmentType.MedicalImage,
+  }
+  const dicomMetadata = {
+    studyId: '1',
+    seriesId: '1',
+    seriesLength: 1,
+    modality: 'CT',
+    sopClassId: '1',
+  } as DicomMetadata
+  const files = ['kept', 'deleted'].map(id => ({ ...file, id, messageId: id, hash: id, dir: 'day', dicomMetadata }))
+  for (const file of files) await db.Message.create([], { ...message, id: file.id }, [], [file])
+  const copied: string[] = []
+  const copy = vi.fn<(path: string) => Promise<string>>()
+  Object.assign(root.desktopApi!, { dicomBridgeCopyFileToOutboxAuto: copy })
+  vi.spyOn(FilesApiCommon.prototype, 'getFilePath').mockImplementation(async (_, hash) => hash)
+  const countWaiting = async () => (await db.BridgeSending.read.all()).size
+  const restart = () => {
+    bridge.destroy()
+    bridge = new BridgeWork(session, 0)
+  }
+  settings.setDicomBridgeAutoExport(true)
+  copy.mockResolvedValue('ENOENT')
+  for (const { hash, messageId } of files) await bridge.addOutboxFileToQueue(hash, messageId)
+  await db.Message.delete(['deleted'])
+  restart()
+  await expect.poll(() => [...bridge._outboxFilesQueueStore.metadata.keys()]).toEqual(['kept/kept'])
+  copy.mockImplementation(async path => (copied.push(path), ''))
+  restart()
+  await expect.poll(countWaiting).toBe(0)
+  expect(copied).toEqual(['kept'])
+
+  copy.mockResolvedValue('ENOENT')
+  await bridge.addOutboxFileToQueue('kept', 'kept')
+  expect(await countWaiting()).toBe(1)
+  settings.setDicomBridgeAutoExport(false)
+  await expect.poll(countWaiting).toBe(0)
 })
 
 it('the own id among others drops nobody, wherever it stands', async () => {

@@ -10,7 +10,7 @@ import { isBelow, isSystemFile } from './file-names'
 import { letGoOfFiles, takeInHand, waitForFile } from './files-in-hand'
 import { type InboxFile, InboxImport, WRITING_PAUSE_MS } from './inbox-import'
 import { listInbox, watchInbox } from './inbox-watchers'
-import { OutboxExport, type ReceivedFile } from './outbox-export'
+import { keyOf, OutboxExport, type ReceivedFile } from './outbox-export'
 import { QueueStore } from './queue-store'
 
 /** Finds what came while nobody watched, and what was given up. */
@@ -62,7 +62,11 @@ export class BridgeWork extends BaseStore {
       reaction(() => this.cCanSendMessage, this._messageQueueStore.setQueueCondition),
       reaction(
         () => this.cOutboxBridgeActive,
-        isActive => isActive || this._outboxFilesQueueStore.resetQueue(),
+        (isActive, wasActive) => {
+          const work = isActive ? this.takeUpOutbox() : wasActive && this.emptyOutbox()
+          if (work) work.catch(error => console.error('What waits for the outbox could not be read', error))
+        },
+        { fireImmediately: true },
       ),
     )
     this.setupTimers()
@@ -185,7 +189,19 @@ export class BridgeWork extends BaseStore {
 
   @bind @log('hash', 'messageId') async addOutboxFileToQueue(hash: string, messageId: string): Promise<void> {
     const file = this.cOutboxBridgeActive ? await this.outbox.find(hash, messageId) : null
-    if (file) this._outboxFilesQueueStore.addToQueue(`${messageId}/${hash}`, file)
+    if (!file) return
+    await this.outbox.keep(file)
+    this._outboxFilesQueueStore.addToQueue(keyOf(file), file)
+  }
+
+  private async takeUpOutbox() {
+    const files = await this.outbox.findKept()
+    if (this.cOutboxBridgeActive) for (const file of files) this._outboxFilesQueueStore.addToQueue(keyOf(file), file)
+  }
+
+  private emptyOutbox() {
+    this._outboxFilesQueueStore.resetQueue()
+    return this.outbox.forget()
   }
 
   private takeInHand = (file: InboxFile, send: (file: InboxFile) => Promise<boolean>) =>

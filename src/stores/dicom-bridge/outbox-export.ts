@@ -7,6 +7,10 @@ import { getExportName } from './file-names'
 
 export type ReceivedFile = Pick<FileRecord, 'messageId' | 'hash' | 'name'>
 
+const WAITING = 'Outbox'
+
+export const keyOf = ({ messageId, hash }: Pick<ReceivedFile, 'messageId' | 'hash'>) => `${messageId}/${hash}`
+
 /** Copies images that others have sent to where the clinic's own programs look for them. */
 export class OutboxExport {
   constructor(
@@ -21,6 +25,34 @@ export class OutboxExport {
     const file = await File.read.ofMessage(messageId, hash)
     const senderId = file?.dicomMetadata && (await Message.read.singleSender(messageId))
     return file && senderId && senderId !== this.session.userId ? file : null
+  }
+
+  private get table() {
+    return this.session.db.BridgeSending
+  }
+
+  /** Until it is copied, also after a start: the folder may be away for longer than the app runs. */
+  async keep({ messageId, hash }: ReceivedFile): Promise<void> {
+    await this.table.createDelete([[keyOf({ messageId, hash }), { type: WAITING, messageId, hash }]])
+  }
+
+  private async readKept(): Promise<ReceivedFile[]> {
+    return [...(await this.table.read.all()).values()].filter(({ type }) => type === WAITING)
+  }
+
+  /** Those that are still there. */
+  async findKept(): Promise<ReceivedFile[]> {
+    const found = []
+    for (const kept of await this.readKept()) {
+      const file = await this.find(kept.hash, kept.messageId)
+      if (file) found.push(file)
+      else await this.forget([kept])
+    }
+    return found
+  }
+
+  async forget(files?: readonly Pick<ReceivedFile, 'messageId' | 'hash'>[]): Promise<void> {
+    await this.table.createDelete([], (files ?? (await this.readKept())).map(keyOf))
   }
 
   /** False when it is to be tried again. */
@@ -40,6 +72,7 @@ export class OutboxExport {
       this.tell(messageOf(error), name)
       return false
     }
+    this.forget([{ messageId, hash }]).catch(error => console.error('An exported file will come once more', error))
     if (settings.oDicomBridgeMarkReadOnExport) {
       communicationStore.updateMessageRead(messageId, true).catch(() => undefined)
     }
