@@ -3,16 +3,19 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { FIREFOX_SETTINGS, findFirefox } from '../scripts/firefox.ts'
+import type { Page as ChromiumPage } from 'playwright-core'
+import { FIREFOX_SETTINGS, findFirefox, listPages, readWorkOf } from '../scripts/firefox.ts'
+import { findPeakOf } from '../scripts/peak-memory.ts'
 import { samplePdf } from '../scripts/sample-pdf.ts'
 import { readCaptchaKeys } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press, SOON } from './call-page.ts'
 import { setUpApp } from './harness.ts'
+import { ALL_AT_ONCE, findHeldUp } from './hostile-files.ts'
 import { getField } from './message-field.ts'
 import { placeResult } from './test-results.ts'
-import { still } from './waiting.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -135,4 +138,17 @@ test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', asyn
   const canvas = await ben.waitForSelector('[data-page="1"] canvas')
   await expect.poll(async () => (await canvas!.boundingBox())!.width).toBeGreaterThan(200)
   await rm(folder, { recursive: true })
+})
+
+test.skipIf(!executablePath)('no file that somebody sends holds up Firefox, either', async () => {
+  const { page } = await signIn('anna')
+  const pages = listPages(firefox!.process()!.pid!)
+  const chooser = (await page.$('input[type=file]')) as ElementHandle<HTMLInputElement>
+  const device = {
+    page: page as unknown as ChromiumPage, // which evaluates alike
+    attach: (paths: string[]) => chooser.uploadFile(...paths),
+    measure: (work: () => Promise<unknown>) => findPeakOf(pages, work),
+    readWork: async () => readWorkOf(pages),
+  }
+  expect(await outcomeOf(findHeldUp(device, ['ben', 'clara'].map(app.idOf), ALL_AT_ONCE))).toEqual([])
 })

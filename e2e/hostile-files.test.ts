@@ -13,7 +13,7 @@ test('no file that somebody sends holds up the page, where it is shown, opened o
   const page = await app.enter('anna')
   const device = {
     page,
-    attach: (path: string) => page.locator('input[type=file]').setInputFiles(path),
+    attach: (paths: string[]) => page.locator('input[type=file]').setInputFiles(paths),
     measure: (work: () => Promise<unknown>) => findPeakMemory(page.context(), work),
     readWork: () => readWork(page.context()),
   }

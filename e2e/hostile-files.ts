@@ -72,8 +72,8 @@ const SILENCE_MS = 25_000
 
 type Device = {
   page: Page
-  /** Puts a file into the message that is being written. */
-  attach(path: string): Promise<void>
+  /** Puts files into the message that is being written. */
+  attach(paths: string[]): Promise<void>
   /** What the page holds at most while something goes on, in MB. */
   measure(work: () => Promise<unknown>): Promise<number>
   /** For how many milliseconds its pages have worked so far. */
@@ -103,37 +103,47 @@ async function findLongestStop(page: Page, work: () => Promise<unknown>): Promis
   }, LOOK_MS)
 }
 
-const press = (page: Page, name: string) =>
-  page.evaluate(async name => {
-    const find = () => document.getElementById(name)?.querySelector('button')
-    for (let i = 0; !find() && i < 200; i++) await new Promise(resolve => setTimeout(resolve, 50))
-    if (!find()) throw new Error(`${name} can't be opened`)
-    find()!.click()
-  }, name)
+/** Opens one after the other. */
+const press = (page: Page, files: inside.SampleFile[]) =>
+  page.evaluate(
+    async names => {
+      for (const name of names) {
+        const find = () => document.getElementById(name)?.querySelector('button')
+        for (let i = 0; !find() && i < 200; i++) await new Promise(resolve => setTimeout(resolve, 50))
+        if (!find()) throw new Error(`${name} can't be opened`)
+        find()!.click()
+      }
+    },
+    files.map(({ name }) => name),
+  )
 
-/** What each of the files does to the chat that shows it, to the viewer and to a message, where that is too much. */
+const ONE_BY_ONE = FILES.map(file => [file])
+export const ALL_AT_ONCE = [FILES]
+
+/** What files do to the chat that shows them, to the viewer and to a message, where that is too much. */
 export async function findHeldUp(
   { page, attach, measure, readWork }: Device,
   senders: readonly string[],
+  messages = ONE_BY_ONE,
 ): Promise<string[]> {
   const folder = await mkdtemp(join(tmpdir(), 'quorl-hostile-'))
   const found: string[] = []
   const rest = await measure(async () => undefined)
-  for (const [i, file] of FILES.entries()) {
+  for (const [i, files] of messages.entries()) {
     const sender = senders[i % senders.length]
-    const path = join(folder, file.name)
-    await writeFile(path, file.content)
+    const paths = files.map(({ name }) => join(folder, name))
+    for (const [i, { content }] of files.entries()) await writeFile(paths[i], content)
     const places: [place: string, limit: number, work: () => Promise<unknown>][] = [
       ['chat', MAX_MS, () => inside.openChat(page, sender)],
-      ['viewer', MAX_MS, () => press(page, file.name)],
+      ['viewer', MAX_MS, () => press(page, files)],
       [
         'chat, again',
         MAX_MS,
         () => inside.openChat(page, senders[(i + 1) % senders.length]).then(() => inside.openChat(page, sender)),
       ],
-      ['message', MAX_MS, () => attach(path)],
+      ['message', MAX_MS, () => attach(paths)],
     ]
-    await inside.storeFiles(page, sender, [file])
+    await inside.storeFiles(page, sender, files)
     for (const [place, limit, work] of places) {
       let stop = Infinity
       const silence = new Promise(resolve => setTimeout(resolve, SILENCE_MS))
@@ -144,8 +154,11 @@ export async function findHeldUp(
         stop = Math.min(longest, (await readWork()) - before)
       }
       const memory = (await measure(() => Promise.race([look(), silence]))) - rest
+      console.log(files.length, place, stop, memory)
       if (stop > limit || memory > MAX_MEGABYTES)
-        found.push(`${file.name}, ${place}: ${Math.round(stop)} ms, ${Math.round(memory)} MB`)
+        found.push(
+          `${files.map(({ name }) => name).join()}, ${place}: ${Math.round(stop)} ms, ${Math.round(memory)} MB`,
+        )
     }
   }
   await rm(folder, { recursive: true })

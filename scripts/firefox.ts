@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { findProgram, installSystemPackages } from './system-packages.ts'
 
 export const findFirefox = () => process.env.FIREFOX_PATH || findProgram('firefox-esr', 'firefox')
@@ -14,3 +16,25 @@ export const FIREFOX_SETTINGS = {
   'media.navigator.streams.fake': true,
   'media.peerconnection.ice.obfuscate_host_addresses': false,
 }
+
+/** The processes that draw its pages, by the browser's own. */
+export function listPages(browser: number): number[] {
+  const rows = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8', maxBuffer: 1e8 }).trim().split('\n')
+  const processes = rows
+    .map(row => /^\s*(\d+)\s+(\d+) (.*)/.exec(row)!)
+    .map(([, pid, parent, args]) => ({ pid, parent, args }))
+  const starters = new Set([`${browser}`])
+  for (const { pid, parent, args } of processes)
+    if (parent === `${browser}` && args.endsWith(' forkserver')) starters.add(pid)
+  return processes
+    .filter(({ parent, args }) => starters.has(parent) && args.endsWith(' tab'))
+    .map(({ pid }) => Number(pid))
+}
+
+/** For how many milliseconds processes have worked so far. The system counts in hundredths of a second. */
+export const readWorkOf = (pids: number[]): number =>
+  pids.reduce((sum, pid) => {
+    const [, rest] = readFileSync(`/proc/${pid}/stat`, 'latin1').split(') ')
+    const [user, system] = rest.split(' ').slice(11, 13).map(Number)
+    return sum + 10 * (user + system)
+  }, 0)

@@ -15,7 +15,12 @@ export async function readWork(device: BrowserContext): Promise<number> {
 export async function findPeakMemory(device: BrowserContext, work: () => Promise<unknown>): Promise<number> {
   const session = await device.browser()!.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  const pids = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  return findPeakOf(pages, work)
+}
+
+/** The same of these processes. */
+export async function findPeakOf(pids: number[], work: () => Promise<unknown>): Promise<number> {
   const readLargest = () => {
     const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pids.join()], { encoding: 'utf8' })
     return Math.max(...sizes.trim().split('\n').map(Number)) / 1000

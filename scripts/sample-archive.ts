@@ -43,6 +43,12 @@ const PICTURE = Buffer.from(
 )
 const JSON_TYPE = { 'Content-Type': 'application/dicom+json' }
 
+/** The part of a list that is asked for. */
+function cut<T>(list: readonly T[], parameters: URLSearchParams): T[] {
+  const offset = Number(parameters.get('offset') ?? 0)
+  return list.slice(offset, offset + Number(parameters.get('limit') ?? list.length))
+}
+
 const countImages = ({ images }: SampleSeries) => (typeof images === 'number' ? images : images.length)
 
 /** A light square on a dark ground. */
@@ -123,9 +129,13 @@ const MATCHES: Record<string, (study: SampleStudy, value: string) => boolean> = 
 }
 
 /** How an image may be asked for; a list of several ways is refused, too. */
-const IMAGE_TYPES = /^(\*\/\*|multipart\/related; ?type="?application\/dicom"?(; ?transfer-syntax=[\w.*]+)?)$/
+const IMAGE_TYPES =
+  /^(\*\/\*|multipart\/related|multipart\/related; ?type="?application\/dicom"?(; ?transfer-syntax=[\w.*]+)?)$/
 
-/** A small archive with a DICOMweb service, on a free port of this computer. It answers as the standard says. */
+/**
+ * A small archive with a DICOMweb service, on a free port of this computer. It answers as Orthanc does, but decodes what it
+ * is asked, and knows all letters.
+ */
 export async function startSampleArchive(options: ArchiveOptions) {
   const requests: { path: string; authorization?: string }[] = []
   const getOrigin = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
@@ -134,17 +144,15 @@ export async function startSampleArchive(options: ArchiveOptions) {
     const found = options.studies.filter(study =>
       [...parameters].every(([name, value]) => MATCHES[name]?.(study, value) ?? true),
     )
-    const offset = Number(parameters.get('offset') ?? 0)
-    const page = found.slice(offset, offset + Number(parameters.get('limit') ?? found.length))
-    const left = found.length - offset - page.length
+    const page = cut(found, parameters)
+    const left = found.length - Number(parameters.get('offset') ?? 0) - page.length
     if (options.hasTotal && left > 0)
       response.setHeader('Warning', `299 archive "There are ${left} additional results that can be requested"`)
-    if (!page.length) return response.writeHead(204).end()
     response.writeHead(200, JSON_TYPE).end(JSON.stringify(page.map(describeStudy)))
   }
 
-  const list = (study: SampleStudy, seriesUid: string | undefined, response: ServerResponse) => {
-    const url = `${getOrigin()}/dicom-web/studies/${study.uid}/series`
+  const list = (study: SampleStudy | undefined, seriesUid: string | undefined, parameters: URLSearchParams) => {
+    if (!study) return []
     const series = study.series.map(({ modality, description }, index) => ({
       '00080060': write('CS', modality),
       '0008103E': write('LO', description),
@@ -152,20 +160,24 @@ export async function startSampleArchive(options: ArchiveOptions) {
       '00200011': write('IS', index + 1),
       '00201209': write('IS', countImages(study.series[index])),
     }))
-    const index = Number(seriesUid?.split('.').at(-1))
-    const instances = Array.from({ length: seriesUid ? countImages(study.series[index]) : 0 }, (_, image) => ({
+    if (!seriesUid) return cut(series, parameters)
+    const url = `${getOrigin()}/dicom-web/studies/${study.uid}/series/${seriesUid}/instances`
+    const chosen = study.series.find((_, index) => seriesUid === `${study.uid}.${index}`)
+    const instances = Array.from({ length: chosen ? countImages(chosen) : 0 }, (_, image) => ({
       '00080016': write('UI', SECONDARY_CAPTURE),
-      '00080018': write('UI', `${study.uid}.${index}.${image + 1}`),
-      '00081190': write('UR', `${url}/${seriesUid}/instances/${study.uid}.${index}.${image + 1}`),
-      '00280008': write('IS', study.series[index].frames),
+      '00080018': write('UI', `${seriesUid}.${image + 1}`),
+      '00081190': write('UR', `${url}/${seriesUid}.${image + 1}`),
+      '00200013': write('IS', image + 1),
+      '00280008': write('IS', chosen!.frames ?? 1),
     }))
-    response.writeHead(200, JSON_TYPE).end(JSON.stringify(seriesUid ? instances : series))
+    return cut(instances, parameters)
   }
 
   const sendImage = (study: SampleStudy, uid: string, response: ServerResponse) => {
     const [series, image] = uid.split('.').slice(-2).map(Number)
     const head = '--part\r\nContent-Type: application/dicom\r\n\r\n'
-    const { images } = study.series[series]
+    const { images } = study.series[series] ?? { images: 0 }
+    if (!(image <= (typeof images === 'number' ? images : images.length))) return response.writeHead(404).end()
     const file = typeof images === 'number' ? drawImage(study, series, image) : images[image - 1]
     const body = Buffer.concat([Buffer.from(head), file, Buffer.from('\r\n--part--\r\n')])
     response.writeHead(200, { 'Content-Type': 'multipart/related; type="application/dicom"; boundary=part' }).end(body)
@@ -186,12 +198,12 @@ export async function startSampleArchive(options: ArchiveOptions) {
     const { pathname, searchParams } = new URL(request.url!, getOrigin())
     const [, , part, studyUid, , seriesUid, , imageUid] = pathname.split('/')
     const study = options.studies.find(({ uid }) => uid === studyUid)
-    if (part !== 'studies' || (studyUid && !study)) return response.writeHead(404).end()
-    if (!study) return search(searchParams, response)
+    if (part !== 'studies' || (imageUid && !study)) return response.writeHead(404).end()
+    if (!studyUid) return search(searchParams, response)
     if (pathname.endsWith('/rendered')) return response.writeHead(200, { 'Content-Type': 'image/png' }).end(PICTURE)
     if (imageUid && !IMAGE_TYPES.test(request.headers.accept ?? '*/*')) return response.writeHead(400).end()
-    if (imageUid) return sendImage(study, imageUid, response)
-    list(study, seriesUid, response)
+    if (imageUid) return sendImage(study!, imageUid, response)
+    response.writeHead(200, JSON_TYPE).end(JSON.stringify(list(study, seriesUid, searchParams)))
   }
 
   const server = createServer((request, response) => void answer(request, response))
