@@ -55,6 +55,15 @@ it('a country is found by the name that is shown, in English and by its own', ()
   i18n.changeLanguage('en')
 })
 
+it('a practice is found by its sector as the forms call it, and as its server does', () => {
+  const clara = new Map([['clara', make('Clara', { economySector3Name: 'Dental practice' })]])
+  const finds = (word: string) => getFilteredResults(clara, [word], {}, []).size
+  i18n.setTexts('de', { economy_sectors: { dental_practice: 'Zahnarztpraxis' } })
+  i18n.changeLanguage('de')
+  expect(['dental', 'zahn', 'haus'].map(finds)).toEqual([1, 1, 0])
+  i18n.changeLanguage('en')
+})
+
 describe('by words', () => {
   it.each([
     ['', EVERYBODY],

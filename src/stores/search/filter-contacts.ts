@@ -1,4 +1,5 @@
 import { inInterfaceLanguage, translateCountry } from 'src/core/country-names'
+import { i18n } from 'src/core/i18n'
 import { GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
 import type { SearchContact } from '../contacts/contacts-store'
 import { type PostFilter, testPostFilters } from './post-filters'
@@ -6,6 +7,7 @@ import { type PostFilter, testPostFilters } from './post-filters'
 /** User filters by name; languages are a list of codes. */
 export type UserFilters = Readonly<Record<string, string | readonly string[] | undefined>>
 
+const SECTOR_FIELDS = ['economySector1Name', 'economySector2Name', 'economySector3Name'] as const
 const SEARCHABLE_CONTACT_FIELDS = [
   'id',
   'additionalAddress',
@@ -15,9 +17,7 @@ const SEARCHABLE_CONTACT_FIELDS = [
   'countryName',
   'court',
   'email',
-  'economySector1Name',
-  'economySector2Name',
-  'economySector3Name',
+  ...SECTOR_FIELDS,
   'firstName',
   'homepage',
   'imprint',
@@ -49,6 +49,10 @@ function getUserIdFromKeywords(words: readonly string[]): string | null {
   return words.length === 1 && ID_LENGTHS.includes(word.length) && /^\d+$/.test(word) ? word : null
 }
 
+/** Servers name sectors by the words of their keys; forms show them in the user's language. */
+const translateSector = (name?: string) =>
+  (name && i18n.find(`economy_sectors.${name.trim().toLowerCase().replace(/\W+/g, '_')}`)) ?? ''
+
 const simplify = (text: string) => text.trim().toLowerCase()
 const asList = (value: string | readonly string[]) => (typeof value === 'string' ? [value] : value)
 
@@ -66,7 +70,8 @@ export function getSearchText(contact: SearchContact): string {
     // "Germany (Deutschland)" is found by either name, and by the one that is shown.
     const { countryName = '' } = contact
     const countries = [countryName.replace('(', ''), translateCountry(countryName)]
-    text = ` ${[...words, ...countries].join(' ')}`.toLowerCase().replace(/[^\S ]/g, ' ')
+    const sectors = SECTOR_FIELDS.map(name => translateSector(contact[name]))
+    text = ` ${[...words, ...countries, ...sectors].join(' ')}`.toLowerCase().replace(/[^\S ]/g, ' ')
     searchTexts.set(contact, text)
   }
   return text
