@@ -229,6 +229,19 @@ describe('the list that holds results opens by itself', () => {
     expect(manager.oActiveScope).toBe(Contacts)
   })
 
+  it('the contact book that was open is so again, too, unless somebody has chosen another one', async () => {
+    const { manager, contactBooks, type } = start({}, books)
+    manager.setActiveScope(Contacts)
+    await type('con')
+    expect(contactBooks.oActiveContactBookId).toBe('second')
+    manager.setPhrase('')
+    expect([manager.oActiveScope, contactBooks.oActiveContactBookId]).toEqual([Contacts, 'first'])
+    await type('con')
+    manager.setActiveScope(Contacts) // with a press on the book
+    manager.setPhrase('')
+    expect(contactBooks.oActiveContactBookId).toBe('second')
+  })
+
   it('a phrase of nobody opens nothing once it is deleted', async () => {
     const { manager, type } = start({}, books, ['Adler'])
     manager.setActiveScope(Contacts)

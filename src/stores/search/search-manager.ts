@@ -46,8 +46,8 @@ export type FirstFound = 'open' | 'focus'
 export class SearchManager extends BaseStore {
   readonly scopes: ReadonlyMap<SearchScope, SearchScopeStore>
   private quietTimer: ReturnType<typeof setTimeout> | undefined
-  /** The list that was open before the search has led to another one. */
-  private leftScope: SearchScope | null = null
+  /** What was open before the search has led elsewhere. */
+  private left: { scope: SearchScope; bookId?: string | null } | null = null
 
   @observable accessor oActiveScope: SearchScope
   @observable accessor oPhrase = ''
@@ -122,14 +122,18 @@ export class SearchManager extends BaseStore {
 
   /** Nobody should look at an empty list while another one holds who is searched. */
   @actionBound @log() autoSelectScopeWithResults() {
-    const { mode, oActiveScope } = this
+    const { mode } = this
     const hasCriteria = this.oPhrase !== '' || Object.keys(this.oUserFilters).length > 0
     if (!DASHBOARD_MODES.includes(mode.type) || !mode.session || !hasCriteria) return
     if (this.cActiveScope.cResults.length) return
 
-    const left = this.leftScope ?? oActiveScope
+    const left = this.left ?? this.getPlace()
     this.openScopeWithResults()
-    this.leftScope = this.oActiveScope === left ? null : left
+    this.left = compareStructural(this.getPlace(), left) ? null : left
+  }
+
+  private getPlace() {
+    return { scope: this.oActiveScope, bookId: this.mode.session?.contactBooksManagerStore?.oActiveContactBookId }
   }
 
   private openScopeWithResults() {
@@ -181,10 +185,13 @@ export class SearchManager extends BaseStore {
   @actionBound @log('value') setPhrase(value: string) {
     this.oPhrase = value
     this.oFirstFound = null
-    if (!value && this.leftScope) this.setActiveScope(this.leftScope)
+    if (value || !this.left) return
+    const { scope, bookId } = this.left
+    this.setActiveScope(scope)
+    if (bookId) this.mode.session?.contactBooksManagerStore?.setActiveContactBookId(bookId)
   }
   @actionBound @log('value') setActiveScope(value: SearchScope) {
-    this.leftScope = null
+    this.left = null
     this.oActiveScope = value
   }
   @actionBound @log('value') setFirstFound(value: FirstFound | null) {
