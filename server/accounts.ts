@@ -162,12 +162,14 @@ export class Accounts {
   /** Whoever has proved the address, or is about to. */
   findByEmail = (email: string) => this.findBy('email', email.trim())
 
-  /** Whose mails go there. */
-  findByMailbox(email: string): Account | null {
-    const find = this.db.prepare<[string], Row>(
-      `SELECT * FROM accounts WHERE json_extract(details, '$.unprovedEmail') = ? COLLATE NOCASE`,
+  /** Whose mails go there. Several may have it: one has only begun to register, another one was given it. */
+  findByMailbox(email: string, status: Account['status']): Account | null {
+    const owner = this.findByEmail(email)
+    if (owner?.status === status) return owner
+    const find = this.db.prepare<[string, string], Row>(
+      `SELECT * FROM accounts WHERE status = ? AND json_extract(details, '$.unprovedEmail') = ? COLLATE NOCASE`,
     )
-    return this.findByEmail(email) ?? read(find.get(email.trim()))
+    return read(find.get(status, email.trim()))
   }
 
   findInvited(email: string) {

@@ -85,8 +85,9 @@ export class Codes {
   /** Spends the code when it is right. After too many wrong ones it is void, and a new one is on its way. */
   use(accountId: string, purpose: CodePurpose, code: string): CodeResult {
     const row = this.find(accountId, purpose)
-    if (!row?.hash || row.expiresAt <= this.now()) return 'wrong'
-    const isRight = isSameSecret(row.hash, hashSecret(accountId, purpose, code))
+    if (!row?.hash) return 'wrong'
+    // An expired one counts like any wrong one: whoever goes on trying it gets a new one, too.
+    const isRight = row.expiresAt > this.now() && isSameSecret(row.hash, hashSecret(accountId, purpose, code))
     const isSpent = isRight || row.tries + 1 >= MAX_TRIES
     this.db
       .prepare('UPDATE codes SET tries = tries + 1, hash = ?, issued = ? WHERE accountId = ? AND purpose = ?')

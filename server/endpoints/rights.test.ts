@@ -30,6 +30,8 @@ const registerPerson = async (name: string, fields: object = {}): Promise<string
   const body = { private_user: createForm(name, fields), device, ...registration }
   return (await server.call('POST private_users', { rate, body })).body.data?.uuid
 }
+const help = (attributes: object) =>
+  server.call('POST registered_accounts/login_help', { body: { data: { attributes }, type: 'login-helps' } })
 const registerStaff = async (name: string, companyId: string, token?: string): Promise<string> => {
   const body = { business_user: createForm(name, { company_id: text(companyId) }), ...registration }
   return (await server.call('POST business_users', { rate, token, body })).body.data.uuid
@@ -187,12 +189,24 @@ describe('a company', () => {
     const member = server.idOf('radiology')
     const path = `PUT registered_accounts/${member}/change_email`
     await server.call(path, { token: clinic, rate, body: { email, password: PASSWORD } })
-    const help = (attributes: object) =>
-      server.call('POST registered_accounts/login_help', { body: { data: { attributes }, type: 'login-helps' } as any })
     await help({ action: 'password_forgotten', email })
     const code = await server.newestCode()
     expect((await help({ action: 'password_reset', email, code, password: PASSWORD })).body.success).toBe(true)
     expect(await inviteTo(email, anna)).toBe(member)
+  })
+
+  it('a member gets a new password at a new address, also while somebody has begun to register with it', async () => {
+    const email = 'shared@clinic.example'
+    const path = `PUT registered_accounts/${server.idOf('radiology')}/change_email`
+    await server.call(path, { token: await server.getToken('clinic'), rate, body: { email, password: PASSWORD } })
+    await registerPerson('beginner', { email: text(email) })
+    const registrationCode = await server.newestCode()
+    await help({ action: 'password_forgotten', email })
+    const code = await server.newestCode()
+    expect(code).not.toBe(registrationCode)
+    expect((await help({ action: 'password_reset', email, code, password: PASSWORD })).body.success).toBe(true)
+    await help({ action: 'reset_confirmation_code', email })
+    expect((await server.control('GET mails'))[0]).toMatchObject({ to: email, subject: 'Confirm your Quorl account' })
   })
 
   it('gives no two members one address: a new password would be the other one’s', async () => {
@@ -389,8 +403,6 @@ describe('a company', () => {
 })
 
 describe('an address that was changed', () => {
-  const help = (attributes: object) =>
-    server.call('POST registered_accounts/login_help', { body: { data: { attributes }, type: 'login-helps' } })
   const email = 'new@clinic.example'
 
   it.each([

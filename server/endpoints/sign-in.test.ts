@@ -270,6 +270,14 @@ describe('forgotten password', () => {
     expect((await reset('clara@example.org', code)).body).toEqual({ success: false })
   })
 
+  it('who goes on trying a code that has expired gets a new one, too', async () => {
+    await help({ action: 'password_forgotten', email: 'clara@example.org' })
+    const code = await server.newestCode()
+    server.wait(61 * MINUTE)
+    for (let i = 0; i < 5; i++) expect((await reset('clara@example.org', code)).body).toEqual({ success: false })
+    expect(await server.newestCode()).not.toBe(code)
+  })
+
   it('guessing ends after five codes a day, which keeps nobody from signing in', async () => {
     const email = 'anna@example.org'
     const countCodes = async () => (await server.control('GET mails')).filter(({ to }: any) => to === email).length

@@ -100,8 +100,11 @@ export const signInHandlers = defineHandlers({
   'POST registered_accounts/login_help': async ({ body }, services) => {
     const { accounts, codes, failures, mailbox, tokens } = services
     const { attributes } = body.data
+    const status = attributes.action === 'reset_confirmation_code' ? 'pending' : 'active'
     const account =
-      'email' in attributes ? accounts.findByMailbox(attributes.email) : accounts.findByUsername(attributes.username)
+      'email' in attributes
+        ? accounts.findByMailbox(attributes.email, status)
+        : accounts.findByUsername(attributes.username)
     const isActive = account?.status === 'active'
 
     switch (attributes.action) {
