@@ -11,6 +11,8 @@ const MARKS = {
 
 const DISK_FULL_PAUSE_MS = 86_400_000
 
+const sizeOf = (data: unknown) => JSON.stringify(data).length
+
 /**
  * One open database. Nothing is queued here: the connection runs calls in the order in which they come and a
  * transaction as one unit, so a statement made beside a transaction is neither overtaken nor rolled back by it.
@@ -18,8 +20,9 @@ const DISK_FULL_PAUSE_MS = 86_400_000
 export class BaseSQL {
   /** The number of calls made so far; it ties the two log records of a call together. */
   counter = 0
-  /** On a full disk one write after another fails. */
+  /** On a full disk one write after another fails, while small ones may still find a place. */
   private static silentUntil = 0
+  private static missingRoom = 0
   private isOver = false
   readonly db: SQLConnection
   readonly dbName: string
@@ -49,11 +52,12 @@ export class BaseSQL {
   private async write(name: string, data: SQLStatement | SQLStatement[], run: () => Promise<unknown>) {
     try {
       const result = await this.trace(name, data, false, run)
-      BaseSQL.silentUntil = 0 // there is room again: the next time is news
+      // There is room again: the next time is news.
+      if (BaseSQL.silentUntil && sizeOf(data) >= BaseSQL.missingRoom) BaseSQL.silentUntil = 0
       return result
     } catch (error) {
       if (this.isOver) throw error // whoever signs out meanwhile has nothing to read about it
-      this.tell(error)
+      this.tell(error, data)
       // Without the values: they are what people write to one another.
       const texts = [data].flat().map(({ statement }) => statement)
       console.error('DB error:', {
@@ -65,10 +69,11 @@ export class BaseSQL {
     }
   }
 
-  private tell(error: unknown) {
+  private tell(error: unknown, data: unknown) {
     const entry = describeException(error)
     if (isDiskFull(error)) {
       if (Date.now() < BaseSQL.silentUntil) return
+      BaseSQL.missingRoom = sizeOf(data)
       BaseSQL.silentUntil = Date.now() + DISK_FULL_PAUSE_MS
     }
     BaseStore.emitError(entry)

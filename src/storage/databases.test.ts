@@ -45,12 +45,13 @@ it('that the disk is full is told once, though nothing can be written, and witho
   let isFull = true
   const sql = new BaseSQL({
     ...createMemorySettings('full'),
-    runSet: async () => {
-      if (isFull) throw new Error('database or disk is full')
+    runSet: async ([{ values }]) => {
+      if (isFull && values?.[0] !== 'small') throw new Error('database or disk is full')
     },
   })
   const write = () => expect(sql.executeStatement('note', addNote('The nodule grows'))).rejects.toThrow('full')
   await write()
+  await sql.executeStatement('note', addNote('small')) // still finds a place
   await write()
   expect(notices).toEqual(['flash.errors.disk_full'])
   vi.advanceTimersByTime(86_400_000)

@@ -422,13 +422,19 @@ describe('a restart', () => {
   it('without a connection asks to sign in, tells the reason once and forgets nobody', async () => {
     const anna = await device.signIn(root, 'anna')
     const ben = await device.signIn(root, 'ben')
-    await device.answer('registered_accounts/me', 503, 2)
+    await device.answer('registered_accounts/me', 503, 4)
+    const { setTimeout: wait } = globalThis
+    const hurry = vi.spyOn(globalThis, 'setTimeout')
+    hurry.mockImplementation(((work: () => void, ms = 0) => wait(work, ms === 5000 ? 100 : ms)) as never)
     root = await device.start()
     expect(root.oAuthStore).toBeTruthy()
     expect(told().filter(message => message === 'flash.errors.server_error')).toHaveLength(1)
+    root.notificationsStore.setErrors(new Map())
 
     // The server is back: so are they, without another start.
     await expect.poll(() => signedIn().sort(), { timeout: 20_000 }).toEqual([anna.userId, ben.userId].sort())
+    expect(told()).toEqual([])
+    hurry.mockRestore()
     expect(root.oAuthStore).toBeNull()
   })
 
@@ -440,6 +446,21 @@ describe('a restart', () => {
     expect(signedIn()).toEqual([anna.userId])
     await root.sessionsStore.removeAllSessions()
     expect(await device.readSavedToken(ben.userId)).toBeNull()
+    await expect.poll(() => isAccepted(ben.oToken)).toBe(false)
+  })
+
+  it('whoever logs out while the server is away is logged out there by the next start, once', async () => {
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
+    const countRequests = () => device.countRequests('registered_accounts/logout')
+    const before = await countRequests()
+    await device.answer('registered_accounts/logout', 503, 2)
+    await root.sessionsStore.removeAllSessions()
+    await expect.poll(countRequests).toBe(before + 2)
+    expect(await Promise.all([anna, ben].map(({ oToken }) => isAccepted(oToken)))).toEqual([true, true])
+    root = await device.start()
+    await expect.poll(() => Promise.all([anna, ben].map(({ oToken }) => isAccepted(oToken)))).toEqual([false, false])
+    await expect.poll(() => device.publicDb.Setting.read.single('WaitingEnds')).toEqual({})
   })
 
   it('whoever is just coming back is logged out with all others, also when that fails', async () => {

@@ -46,6 +46,8 @@ export type NewSession = {
   guestData?: GuestData | null
   /** From a saved login: doesn't become active by itself. */
   restoration?: boolean
+  /** Tried again by itself: why it fails has been told. */
+  isRepeated?: boolean
   /** Whether the person still waits for this session; one that nobody waits for ends before it opens. */
   isWanted?: () => boolean
   firstLogin?: boolean
@@ -159,7 +161,7 @@ export class SessionsStore extends BaseStore {
       throw error
     })
     const ready = await session.initialize().catch(error => {
-      BaseStore.emitError(describeException(error))
+      if (!options.isRepeated) BaseStore.emitError(describeException(error))
       return false
     })
     if (!ready || !isWanted()) {
@@ -208,6 +210,7 @@ export class SessionsStore extends BaseStore {
         db,
         guestData,
         firstLogin: options.firstLogin ?? false,
+        isRepeated: options.isRepeated,
       })
     } catch (error) {
       await db.destroy(Environment.isWeb) // nobody else could

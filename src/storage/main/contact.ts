@@ -18,6 +18,9 @@ const SIDE_BY_SIDE = 8
 /** Some screens full; a picture is a text of about 15 KB. */
 const KEPT_PICTURES = 300
 
+/** Before the id of somebody gone: a row of the settings for each picture that the disk would not give up. */
+const LEFT_PICTURE = 'LeftPicture-'
+
 const SHORT_COLUMNS = `id, updatedAt, accountType, deleted, name, firstName, email, parentCompanyId, country, city,
   localName, pushAvailable, gender`
 
@@ -53,12 +56,30 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
 
   async function writeAvatar(local: boolean, id: string, avatar?: string | false) {
     // The address of the stored file itself: it stays as it is.
-    if (avatar && avatar.startsWith('file:')) return
+    if (avatar && avatar.startsWith('file:')) return ''
     try {
-      await (avatar ? sql.files.writeAvatar(local, id, avatar) : sql.files.removeAvatar(local, id))
+      const failure = await (avatar ? sql.files.writeAvatar(local, id, avatar) : sql.files.removeAvatar(local, id))
       ;(await pictured)?.add(id)
+      return failure
     } finally {
       pictures.delete(id)
+    }
+  }
+
+  /** One that is in use, or that the disk keeps for another reason, is noted for the next start. */
+  async function deletePictures(id: string) {
+    const failures = [await writeAvatar(true, id), await writeAvatar(false, id)]
+    const statement = failures.some(Boolean)
+      ? "INSERT OR IGNORE INTO Setting VALUES (?, '{}')"
+      : 'DELETE FROM Setting WHERE id = ?'
+    await write(sql, 'PrivateSQL.Contact.deletePictures', statement, [LEFT_PICTURE + id])
+  }
+
+  async function deleteLeftPictures() {
+    const statement = `SELECT id FROM Setting WHERE id GLOB '${LEFT_PICTURE}*'`
+    for (const row of await readRows(sql, 'PrivateSQL.Contact.read.leftPictures', statement)) {
+      const id = String(row.id).slice(LEFT_PICTURE.length)
+      if (!(await readColumns('read.exist', 'id', id))) await deletePictures(id) // else they are back
     }
   }
 
@@ -154,8 +175,7 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
     const found = rows.filter(({ id }) => !portrayed.includes(id))
     if (!found.length) return []
     const ids: string[] = found.map(({ id }) => id)
-    const pictures = ids.flatMap(id => [true, false].map(local => ({ local, id })))
-    await Promise.all(workSideBySide(pictures, SIDE_BY_SIDE, ({ local, id }) => writeAvatar(local, id)))
+    await Promise.all(workSideBySide(ids, SIDE_BY_SIDE, deletePictures))
     const deletion = `DELETE ${statement} AND id ${IN_LIST}`
     await write(sql, 'PrivateSQL.Contact.delete', deletion, [...values, JSON.stringify(ids)])
     const parents = found.flatMap(({ parentCompanyId, parentDepartmentId }) => [parentCompanyId, parentDepartmentId])
@@ -229,7 +249,11 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
       unneeded: (ids: readonly string[], keptIds: readonly string[], areAskedFor: boolean) =>
         deleteUnneeded(ids, keptIds, areAskedFor),
       /** Of all, but for those to whom the user has given a name or a picture. */
-      allUnneeded: (keptIds: readonly string[]) => deleteUnneeded(null, keptIds),
+      async allUnneeded(keptIds: readonly string[]) {
+        const gone = await deleteUnneeded(null, keptIds)
+        await deleteLeftPictures()
+        return gone
+      },
     },
   }
 }

@@ -235,6 +235,25 @@ it('neither name nor picture stays of whom nothing here names any more', async (
   expect(await left()).toEqual([BEN, CLARA, dora, emil])
 })
 
+it('a picture that the disk would not give up goes at the next start, unless its person is back', async () => {
+  const { contactsStore, db, session } = test
+  Object.assign(session, {
+    selectionStore: { oParticipants: new Map(), updateContact: () => undefined },
+    callManagerStore: { cCallsList: [] },
+  })
+  const people = [ANNA, BEN]
+  for (const id of people) await contactsStore.updateContactLocalData(id, '', 'data:own')
+  const removal = vi.spyOn(db.files, 'removeAvatar').mockResolvedValue('EBUSY')
+  await contactsStore.forgetUnneeded(people)
+  removal.mockRestore()
+  contactsStore.shortCache.clear()
+  await contactsStore.saveContact(BEN)
+  for (let starts = 0; starts < 2; starts++) {
+    await contactsStore.forgetUnneeded()
+    expect(await Promise.all(people.map(id => db.files.getAvatarUrl(true, id)))).toEqual([undefined, 'data:own'])
+  }
+})
+
 it('who was in a call with others stays with it, and whoever was given a name stays when their people go', async () => {
   const { contactsStore, db, session, profiles } = test
   Object.assign(session, {

@@ -1,5 +1,6 @@
 import { type SavedLogins, HaystackService } from '../settings/haystack-service'
 import type { SessionsStore } from '../sessions-store'
+import { endForSure, tellWaitingEnds } from './waiting-ends'
 
 const MIGRATED_KEY = 'HaystacksMigrated'
 const PAUSE_MS = 5000
@@ -8,6 +9,7 @@ const MAX_PAUSES = 60
 /** The last active user comes back first; the others follow in the background. */
 export async function restoreSessions(store: SessionsStore, savedLogins: SavedLogins | null): Promise<void> {
   const { publicDb, settingsStore } = store._root
+  tellWaitingEnds(store).catch(error => console.error('Ended logins:', error))
   let logins = savedLogins
   if (!localStorage.getItem(MIGRATED_KEY)) {
     try {
@@ -45,12 +47,13 @@ export async function restoreLogin(store: SessionsStore, userId: string, text: s
  * A saved login that can't be read is left out; it must not keep the others from coming back. False where another try may
  * succeed.
  */
-async function tryToRestore(store: SessionsStore, userId: string, text: string): Promise<boolean> {
+async function tryToRestore(store: SessionsStore, userId: string, text: string, isRepeated = false): Promise<boolean> {
   try {
     const login = await HaystackService.parseHaystack(text, false)
     globalThis.INIT_LOGGER?.log(`USER-${userId}-parseHaystack`)
     if (!login.Token) return true
-    return await store.createSession({ userId, token: login.Token, loginTime: login.LoginTime, restoration: true })
+    const { Token: token, LoginTime: loginTime } = login
+    return await store.createSession({ userId, token, loginTime, restoration: true, isRepeated })
   } catch (error) {
     console.error(`The saved login of ${userId} could not be restored:`, error)
     return true
@@ -69,7 +72,7 @@ async function keepRestoring(store: SessionsStore, userId: string): Promise<void
     }
     // Whoever has lost the access meanwhile has no saved login any more.
     const login = store.oSessions.has(userId) ? null : (await _root.readSavedLogins())?.[userId]
-    if (!login || (await tryToRestore(store, userId, login))) break
+    if (!login || (await tryToRestore(store, userId, login, true))) break
   }
   missing.delete(userId)
 }
@@ -77,11 +80,14 @@ async function keepRestoring(store: SessionsStore, userId: string): Promise<void
 /** Who isn't here, because the server was away or has just refused, would be back later or at the next start. */
 export async function forgetSavedLogins(store: SessionsStore): Promise<void> {
   const { _root } = store
-  for (const id of Object.keys((await _root.readSavedLogins()) ?? {})) {
+  for (const [id, text] of Object.entries((await _root.readSavedLogins()) ?? {})) {
     if (store.oSessions.has(id)) continue // also whoever has signed in meanwhile
-    // One that can't be read lets nobody in.
-    await HaystackService.update(_root.publicDb, id, null, { Token: null }).catch(error =>
-      console.error(`The saved login of ${id} stays:`, error),
-    )
+    try {
+      const { Token } = await HaystackService.parseHaystack(text)
+      if (Token) await endForSure(store, id, Token)
+      await HaystackService.update(_root.publicDb, id, null, { Token: null })
+    } catch (error) {
+      console.error(`The saved login of ${id} stays:`, error) // one that can't be read lets nobody in
+    }
   }
 }

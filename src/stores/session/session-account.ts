@@ -137,14 +137,14 @@ export class SessionAccount {
   }
 
   /** Loads the own profile. False when it can't be had; at the start of a session, the reason has been reported. */
-  @bind @log('initial') async updateUserData(initial = false): Promise<boolean> {
+  @bind @log('initial') async updateUserData(initial = false, isToldAlready = false): Promise<boolean> {
     const result = await RestApi.getMyProfile(this.cPrivateRestData)
     if (this.session.destroyed) return false
     if (result.code === DELETED_ACCOUNT_CODE) {
       // Whatever stands between here and the server may say so, too: what is stored stays until the server names the account.
       this.reportEnd(initial ? describeFailure(result) : undefined)
       if (!initial) this.session.removeItself()
-    } else if (initial && !this.accessLost) this.reportOnce(describeFailure(result))
+    } else if (initial && !isToldAlready && !this.accessLost) this.reportOnce(describeFailure(result))
     if (!result.success) return false
     const profile = result.data
     const { avatar, companies, admins } = profile.attributes

@@ -1,4 +1,5 @@
 import { actionBound, compareStructural, reaction } from 'mobx'
+import type { RestData } from 'src/api/rest-core'
 import { loseNothing, type WhenClosed } from 'src/api/socket-api'
 import {
   CallSocketMessage,
@@ -36,6 +37,7 @@ import { SessionPrompts } from './session-prompts'
 import { END_ORDER, makeSessionStores, type SessionStores } from './session-stores'
 import { SocketRegistration } from './socket-registration'
 import { TurnAccess } from './turn-access'
+import { endForSure } from './waiting-ends'
 
 export type GuestData = {
   uuid: string
@@ -54,6 +56,7 @@ type SessionOptions = {
   db: PrivateSQL
   guestData: GuestData | null
   firstLogin: boolean
+  isRepeated?: boolean
 }
 
 /** The stores come from their table, once the session itself stands. */
@@ -281,7 +284,7 @@ export class SessionStore extends SessionBase {
       await this.db.Contact.createUpdate(this.cFormattedUserData!)
       this.step('saveGuestToDb')
     } else {
-      const loaded = await this.updateUserData(true)
+      const loaded = await this.updateUserData(true, this.given.isRepeated)
       this.step('updateUserData')
       if (!loaded) return false
     }
@@ -362,6 +365,13 @@ export class SessionStore extends SessionBase {
     LocalEvents.emit(event, this.userId)
   }
 
+  /** Nobody waits for the server's answer. */
+  private endLogin(restData: RestData): unknown {
+    if (!this.isGuest && !Environment.isWeb)
+      return endForSure(this._root.sessionsStore, this.userId, restData.access!.token)
+    return this.startInBackground(endLogin(this.userId, restData))
+  }
+
   /**
    * `forget`: this device no longer remembers the login. `logOut`: it ends on the server too. After a restart for an
    * update or a failed start, a saved login must still be good; browsers and guests have none that could come back.
@@ -395,7 +405,7 @@ export class SessionStore extends SessionBase {
         HaystackService.update(publicDb, this.userId, null, { Token: null }),
       ...END_ORDER.map(field => () => this[field]?.destroy()),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut, loseNothing),
-      () => logOut && !this.wasDeleted && this.startInBackground(endLogin(this.userId, restData)),
+      () => logOut && !this.wasDeleted && this.endLogin(restData),
       () => isOver() && forgetWebData(this.userId),
       () => this.db.destroy(Environment.isWeb || isOver()),
       // By the folder, which may be gone already, the next start finds what is left.

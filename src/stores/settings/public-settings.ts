@@ -4,6 +4,8 @@ import type { PublicSQL } from 'src/storage/public-sql'
 export enum PublicSettingKey {
   /** The saved logins. */
   Haystacks = 'Haystacks',
+  /** Logins of whose end the server hasn't heard yet. */
+  WaitingEnds = 'WaitingEnds',
   GeneralSettings = 'GeneralSettings',
   TermsAndPolicies = 'TermsAndPolicies',
   Translations = 'Translations',

@@ -1,0 +1,70 @@
+import { RestApi } from 'src/api/rest-api'
+import { type RestData, SERVER_ERROR_MIN_CODE } from 'src/api/rest-core'
+import { LocalCryptoService } from 'src/core/local-crypto-service'
+import type { PublicSQL } from 'src/storage/public-sql'
+import type { SessionsStore } from '../sessions-store'
+import { PublicSettingKey, readPublicSetting } from '../settings/public-settings'
+import { endLogin } from './end-login'
+
+/** Logins that have ended here, enciphered like the saved ones, by ids of their own. */
+type WaitingEnds = Record<string, string>
+
+const PAUSE_MS = 30_000
+
+/** Logging everybody out comes to one login by two roads. */
+const tokensInWork = new Set<string>()
+
+let lastChange: Promise<unknown> = Promise.resolve()
+
+/** One after another, so that none is lost. */
+function change(publicDb: PublicSQL, apply: (ends: WaitingEnds) => unknown): Promise<void> {
+  const result = lastChange.then(async () => {
+    const ends = ((await readPublicSetting(publicDb, PublicSettingKey.WaitingEnds)) ?? {}) as WaitingEnds
+    apply(ends)
+    await publicDb.Setting.createUpdate(PublicSettingKey.WaitingEnds, ends)
+  })
+  lastChange = result.catch(() => undefined)
+  return result
+}
+
+/**
+ * Until the server hears of it, the account counts as logged in here, and whoever has copied the token gets in: without a
+ * connection it is told later, if need be by the next start. Resolves once it can't be forgotten any more.
+ */
+export async function endForSure(store: SessionsStore, userId: string, token: string): Promise<void> {
+  if (tokensInWork.has(token)) return
+  tokensInWork.add(token)
+  const id = crypto.randomUUID()
+  const text = await LocalCryptoService.encrypt(JSON.stringify([userId, token]))
+  const isKept = change(store._root.publicDb, ends => (ends[id] = text))
+  await isKept.catch(error => console.error('The end of a login is told only now:', error))
+  void tell(store, id, userId, token)
+}
+
+/** Those that earlier runs could not tell. */
+export async function tellWaitingEnds(store: SessionsStore): Promise<void> {
+  const { publicDb } = store._root
+  const ends = (await readPublicSetting(publicDb, PublicSettingKey.WaitingEnds)) as WaitingEnds | null
+  for (const [id, text] of Object.entries(ends ?? {})) {
+    try {
+      const [userId, token] = JSON.parse(await LocalCryptoService.decrypt(text)) as [string, string]
+      void tell(store, id, userId, token)
+    } catch {
+      await change(publicDb, left => delete left[id]) // nobody will ever read it
+    }
+  }
+}
+
+async function tell(store: SessionsStore, id: string, userId: string, token: string) {
+  const publicData = store._root.settingsStore.cPublicRestData
+  const restData = (access: string): RestData => ({ ...publicData, type: 'Private', access: { token: access } })
+  const getNewToken = async () => {
+    const { success, data } = await RestApi.refreshToken(restData(token))
+    return success ? data.token : token
+  }
+  const retry = { retries: Infinity, delayMs: PAUSE_MS, shouldContinue: () => !store.destroyed }
+  const { code } = await endLogin(userId, { ...restData(token), access: { token, getNewToken }, retry })
+  tokensInWork.delete(token)
+  const isAnswered = code !== undefined && code < SERVER_ERROR_MIN_CODE
+  if (isAnswered) await change(store._root.publicDb, ends => delete ends[id])
+}
