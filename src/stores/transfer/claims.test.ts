@@ -369,7 +369,7 @@ it('nothing larger is taken than may be sent', async () => {
   expect((await readFrom(ben, CLARA)).map(({ id }) => id)).toEqual([fine.message.id])
 })
 
-it('thousands of receivers are not all asked for at once', async () => {
+it('of an own message to thousands, its copy has not all of them asked for at once', async () => {
   const running = { now: 0, most: 0, sum: 0 }
   Object.assign(ben.session.contactsStore, {
     saveContact: async () => {
@@ -379,13 +379,13 @@ it('thousands of receivers are not all asked for at once', async () => {
       running.now--
     },
   })
-  const payload = makePayload({ senderId: CLARA })
-  const others = Array.from({ length: 300 }, (_, i) => ({ listType: ListType.Cc, contactId: String(5e15 + i) }))
-  payload.receivers.push(...others)
+  const payload = makePayload({ senderId: BEN })
+  payload.receivers = Array.from({ length: 300 }, (_, i) => ({ listType: ListType.Cc, contactId: String(5e15 + i) }))
   const { communicationStore } = ben.session
-  const fromDevice = { deviceId: clara.deviceId, internal: false, userId: CLARA } as const
+  const fromDevice = { deviceId: clara.deviceId, internal: true, delegation: false } as const
   await communicationStore.saveMessageContentReceivedFromDevice(payload, undefined, undefined, new Map(), fromDevice)
-  expect([running.sum, running.most]).toEqual([301, expect.toSatisfy(most => most <= 10)])
+  await vi.waitFor(() => expect(running.sum).toBe(300))
+  expect(running.most).toBeLessThanOrEqual(10)
 })
 
 it('however much somebody asks for at once, little of it is kept', async () => {
