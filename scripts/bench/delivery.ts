@@ -66,7 +66,9 @@ async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T
           )
           const start = performance.now()
           await jobsManagerStore.savePendingJobs(jobsManagerStore.getSendJobs(id, [receiverId]))
-          while (!(await db.MessageReceiver.read.byMessageId(id))[0].deliverTime) {
+          // The device that sends has enough to do: its database is asked once there is no job any more.
+          const isAtWork = () => jobsManagerStore.messageReceiverIndex.list(`${id}-${receiverId}`).length > 0
+          while (isAtWork() || !(await db.MessageReceiver.read.byMessageId(id))[0].deliverTime) {
             if (performance.now() - start > limit) throw new Error('The file does not arrive')
             await new Promise(done => setTimeout(done, 10))
           }

@@ -241,7 +241,17 @@ export class MessageReceiver extends BaseStore {
     if (!this.items.absentHashes.size) this.destroy()
   }
 
-  @bind async onMessage(message: PeerMessage | ArrayBuffer): Promise<void> {
+  @bind onMessage(message: PeerMessage | ArrayBuffer): Promise<void> | void {
+    if (!(message instanceof ArrayBuffer)) return this.work(message)
+    this.heardAt = Date.now()
+    try {
+      this.items.takeSlice(message)
+    } catch (error) {
+      this.reportFailure(error)
+    }
+  }
+
+  private async work(message: PeerMessage) {
     this.framesInWork++
     try {
       await this.handle(message)
@@ -252,8 +262,7 @@ export class MessageReceiver extends BaseStore {
     this.heardAt = Date.now()
   }
 
-  private handle(message: PeerMessage | ArrayBuffer): Promise<void> | void {
-    if (message instanceof ArrayBuffer) return this.items.takeSlice(message)
+  private handle(message: PeerMessage): Promise<void> | void {
     switch (message.type) {
       case PeerMessageType.MessageContentStart:
         this.logLine('Content start')

@@ -151,8 +151,10 @@ export class Transceiver extends BaseStore {
   @bind onConnectionMessage(data: string | ArrayBuffer) {
     if (this.destroyed) return
     this.noteFrame()
-    const message = typeof data === 'string' ? readPeerMessage(data) : data
-    if (!message) return this.refuseUnreadable(data as string)
+    // Sixty-four for each segment of a file: a promise costs more than taking one.
+    if (typeof data !== 'string') return void this.oReceiver?.onMessage(data)
+    const message = readPeerMessage(data)
+    if (!message) return this.refuseUnreadable(data)
     // The other side notices by its time-outs that something failed here.
     this.route(message).catch(error => console.error(`${this._id}: a frame had no effect`, error))
   }
@@ -165,8 +167,7 @@ export class Transceiver extends BaseStore {
     this.connection.sendMessage({ comSessionId, type: PeerMessageType.Refusal, reason: RefusalReason.TooNew })
   }
 
-  private async route(message: PeerMessage | ArrayBuffer): Promise<void> {
-    if (message instanceof ArrayBuffer) return this.oReceiver?.onMessage(message)
+  private async route(message: PeerMessage): Promise<void> {
     const { type, comSessionId } = message
     switch (type) {
       case PeerMessageType.Confirm:
