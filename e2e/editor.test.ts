@@ -44,6 +44,32 @@ test('what is written by keys is sent at once, to the last letter', async () => 
     )
 })
 
+test('what is protected from changes stays as it is, and the field goes on taking letters', async () => {
+  const page = await openChat()
+  const protect = async () => {
+    await page.keyboard.press('Control+a')
+    await page.getByRole('menuitem', { name: 'Edit' }).click()
+    await page.getByRole('menuitem', { name: 'Protect from changes' }).click()
+  }
+  await page.keyboard.type('5 mg')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('10 mg')
+  await protect()
+  const fixed = getField(page).locator('p[contenteditable=false]')
+  await expect.poll(() => fixed.allTextContents()).toEqual(['5 mg', '10 mg'])
+  await page.keyboard.type('more')
+  await expect.poll(() => getField(page).textContent()).toBe('5 mg10 mgmore')
+  await protect()
+  await protect()
+  await expect.poll(() => fixed.count()).toBe(0)
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('!')
+  await send(page)
+  await expect.poll(async () => (await readSent(page))?.replace(/<[^>]*>|\ufeff/g, '')).toBe('5 mg10 mgmore!')
+  await page.keyboard.type('Next')
+  await expect.poll(() => getField(page).textContent()).toBe('Next')
+})
+
 test('the shortcuts of the app work while the caret is in the text', async () => {
   const page = await openChat()
   await page.keyboard.press('Control+Alt+g')

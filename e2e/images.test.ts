@@ -212,14 +212,22 @@ test('archives with images are opened, all others are attached as they are', asy
   app.expectError(/was not opened/)
   const image = slice('Roe^Jane', 1, 1)
   const report = { name: 'a/Report.pdf', content: '%PDF-1.4' }
+  const notes = { name: 'a/notes.txt', content: 'Please look at the left lung' }
   await drop(
     page,
     await writeArchive('empty.zip'),
     await writeArchive('secret.zip', { name: 'IM1', content: image, password: 'secret' }),
-    await writeArchive('study.zip', { name: 'a/IM1', content: image }, { name: 'b/IM1', content: image }, report),
+    await writeArchive(
+      'study.zip',
+      { name: 'a/IM1', content: image },
+      { name: 'b/IM1', content: image },
+      report,
+      notes,
+    ),
     await writeArchive('letters.zip', { name: 'letter.txt', content: 'Dear colleague' }),
   )
   await acknowledge(page, 'secret.zip cannot be opened as an archive.')
+  await acknowledge(page, 'please add them yourself: notes.txt')
   await expect.poll(() => readSeries(page)).toEqual(['Series 1: 1'])
   const others = getField(page).locator('[data-url]:not([data-dicom])')
   const readNames = () => others.evaluateAll(tiles => tiles.map(tile => (tile as HTMLElement).dataset.name))

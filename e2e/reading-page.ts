@@ -35,7 +35,7 @@ function lookAt(content: string | Element, pageGround: string): string {
   return seen
 }
 
-const getPastedHtml = async (html: string) => (await cleanPastedHtml(html))!.html
+const getPastedHtml = async (html: string) => (await cleanPastedHtml(html)).html
 
 const reading = {
   cleanPastedHtml: getPastedHtml,

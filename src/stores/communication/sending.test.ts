@@ -659,17 +659,15 @@ it('files stay until it is known which messages the last run has left', async ()
   expect(disk.has('editor/waiting')).toBe(false)
 })
 
-it('the file of a tile that was removed goes with the next cleaning, and no other', async () => {
+it('a file that was cut out can come back for as long as its letter is there', async () => {
   const { editorStore } = session
-  const removed = write('Draft')
-  const { urlToFileInput } = editorStore._editorFilesStore
-  await editorStore._editorFilesStore.clearTrash()
-  expect(disk.has(`editor/${removed.id}`)).toBe(true)
-  const kept = write('Draft')
-  const files = new Map([...urlToFileInput, ...editorStore._editorFilesStore.urlToFileInput])
-  editorStore.restore(editorStore.oContent, files)
-  await editorStore._editorFilesStore.clearTrash()
-  expect([removed, kept].map(({ id }) => disk.has(`editor/${id}`))).toEqual([false, true])
+  const { id } = write('Draft')
+  const { urlToFileInput, clearTrash } = editorStore._editorFilesStore
+  editorStore.restore('<p>Draft</p>', urlToFileInput)
+  await clearTrash()
+  expect(disk.has(`editor/${id}`)).toBe(true)
+  editorStore.reset()
+  await vi.waitUntil(() => !disk.has(`editor/${id}`))
 })
 
 it('more than ten people who see each other are asked about once', async () => {

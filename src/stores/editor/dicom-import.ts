@@ -17,7 +17,7 @@ import type { EditorDicomStore } from './editor-dicom-store'
 import type { AddedFile, Insert, SavedFile } from './editor-files-store'
 import type { EditorStore } from './editor-store'
 import type { FileInput } from './file-input'
-import { reportFiles } from './image-reports'
+import { reportFiles, reportLeftOut } from './image-reports'
 import { type AddedSource, openArchive, openSources } from './image-sources'
 import { getDraftPatients } from './series-tiles'
 
@@ -93,8 +93,9 @@ export class DicomImport {
       const { images, broken, missing } = found
       if (broken.length || missing.length || images.some(({ info }) => !taken.has(getSeriesKey(info))))
         this.store.hasLeftOut = true
-      const rest = this.store.isUnattended ? await packRest(found) : []
-      return [...plain, ...(await listOthers(found, taken.size > 0)), ...rest]
+      const { isUnattended } = this.store
+      const rest = isUnattended ? await packRest(found) : []
+      return [...plain, ...(await listOthers(found, taken.size > 0, isUnattended)), ...rest]
     } catch (error) {
       if (isOver()) return []
       throw error
@@ -215,17 +216,18 @@ async function packRest({ others }: Found): Promise<AddedFile[]> {
 
 /**
  * Files that somebody has chosen by themselves, and the reports that came in a folder or an archive with the images. Nobody
- * knows whose reports those of a disc with several patients are: they stay out, and are named.
+ * knows whose reports those of a disc with several patients are: they stay out. What stays out is named.
  */
-async function listOthers({ images, others, documents }: Found, withDocuments: boolean): Promise<AddedFile[]> {
+async function listOthers(
+  { images, others, documents }: Found,
+  withDocuments: boolean,
+  withRest: boolean,
+): Promise<AddedFile[]> {
   const found = [...others, ...documents].flatMap(({ file }) => file ?? [])
   const patients = new Set(images.map(({ info }) => getPatientKey(info)))
   const inside = withDocuments ? documents.filter(({ file }) => !file) : []
-  if (inside.length && patients.size > 1) {
-    const names = inside.map(({ path }) => path.split('/').at(-1)).join(', ')
-    BaseStore.emitWarning({ flash: true, message: 'flash.errors.documents_left_out', options: { names } })
-    return found
-  }
-  const opened = inside.map(async ({ path, open }) => ({ name: path.split('/').at(-1)!, blob: await open() }))
+  const taken = patients.size > 1 ? [] : inside
+  if (withDocuments) reportLeftOut(taken.length ? [] : inside, withRest ? [] : others.filter(({ file }) => !file))
+  const opened = taken.map(async ({ path, open }) => ({ name: path.split('/').at(-1)!, blob: await open() }))
   return [...found, ...(await Promise.all(opened))]
 }

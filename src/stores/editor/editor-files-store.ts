@@ -415,7 +415,7 @@ export class EditorFilesStore extends BaseStore {
     )
   }
 
-  /** Those whose tiles stand in the message; removed ones may come back when somebody undoes that. */
+  /** Those whose tiles stand in the message. */
   private getAttached(): UrlToFileInput {
     if (!this.urlToFileInput.size) return this.urlToFileInput
     const tiles = getMediaElementsFromHtml(this._editorStore.oContent).mediaElements
@@ -428,17 +428,16 @@ export class EditorFilesStore extends BaseStore {
     return Array.from(this.getAttached().values(), ({ name }) => name)
   }
 
-  /** Deletes what neither the message being written nor a queued one uses. */
+  /** Deletes what neither a message being written nor a queued one uses. What was cut out of a text may come back. */
   @bind @log() async clearTrash() {
     const { db, communicationStore } = this._session
     // What the last run has left uses files too.
     if (!communicationStore.oIsInitialized || communicationStore.hasUnreadQmails) return
     const { files } = db
     const names = await files.getEditorFileNames()
-    this._editorStore.updateContent()
     const drafts = [...open].filter(({ _session }) => _session === this._session)
     const queued = communicationStore.cUnsentQmails.map(({ urlToFileInput }) => urlToFileInput)
-    const inputs = [...drafts.map(draft => draft.getAttached()), ...queued]
+    const inputs = [...drafts.map(draft => draft.urlToFileInput), ...queued]
     const used = new Set(inputs.flatMap(files => Array.from(files.values(), ({ id }) => id)))
     const isTrash = (name: string) => {
       const id = name.replace(THUMB_SUFFIX, '')

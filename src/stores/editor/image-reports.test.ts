@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import type { FoundImages } from 'src/imaging/files/read-images'
 import type { AddedSource } from './image-sources'
-import { reportFiles } from './image-reports'
+import { reportFiles, reportLeftOut } from './image-reports'
 
 const told = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
 vi.spyOn(console, 'error').mockReturnValue()
@@ -29,4 +29,17 @@ test.each<[string, Partial<FoundImages<AddedSource>>, string[]]>([
   const read = ({ message, options }: Parameters<typeof BaseStore.emitError>[0]) =>
     [message.replace('flash.errors.', ''), options?.name, options?.count].join(' ')
   expect(told.mock.calls.map(([error]) => read(error))).toEqual(messages)
+})
+
+test.each([
+  ['ct.zip/a/findings.docx ct.zip/wound.jpg ct.zip/.DS_Store ct.zip/x.css', '', 'findings.docx, wound.jpg'],
+  ['CD/autorun.inf CD/README.TXT CD/letter.txt CD/VIEWER/bin/view.exe CD/VIEWER/help/a.png', '', 'letter.txt'],
+  ['ct.zip/CD/view.exe ct.zip/CD/letter.txt ct.zip/CD/jre/icons/a.png ct.zip/CD/jre/a.dll', '', 'letter.txt'],
+  ['CD/letter.txt', 'CD/Report.pdf', 'Report.pdf, letter.txt'],
+])('what people miss of %s is named, and no part of a program', (others, documents, names) => {
+  const warn = vi.spyOn(BaseStore, 'emitWarning').mockReturnValue()
+  const list = (paths: string) => (paths ? paths.split(' ').map(path => ({ path })) : [])
+  reportLeftOut(list(documents), list(others))
+  const message = documents ? 'flash.errors.documents_left_out' : 'flash.errors.files_left_out'
+  expect(warn.mock.lastCall?.[0]).toMatchObject({ message, options: { names } })
 })

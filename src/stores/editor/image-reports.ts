@@ -6,6 +6,32 @@ const getName = (path: string) => path.split('/').at(-1)!
 
 type Lacking = readonly { path: string }[]
 
+/** What people write, photograph and record. */
+const READABLE = /\.(docx?|odt|rtf|txt|xlsx?|ods|csv|pptx?|odp|jpe?g|png|tiff?|heic|zip|mp3|m4a|wav|mp4|mov)$/i
+const PROGRAM = /\.(exe|dll|jar|so|dylib|sh|bat)$/i
+const COMES_ALONG = /^(readme|licen[cs]e|[.~])/i
+
+const MAX_NAMES = 10
+
+/** What somebody may miss beside the images. Most discs also bring a viewer, with its pictures and manuals. */
+function findMissed(others: Lacking): string[] {
+  const paths = others.map(({ path }) => path)
+  const depth = Math.min(...paths.map(path => path.split('/').length))
+  const getBranch = (path: string) => path.split('/').slice(0, depth).join('/')
+  const programs = new Set(paths.filter(path => PROGRAM.test(path)).map(getBranch))
+  const missed = paths.filter(path => READABLE.test(path) && !programs.has(getBranch(path))).map(getName)
+  return missed.filter(name => !COMES_ALONG.test(name))
+}
+
+/** `documents` are those of a disc with several patients; `others` never come along. */
+export function reportLeftOut(documents: Lacking, others: Lacking) {
+  const names = [...documents.map(({ path }) => getName(path)), ...findMissed(others)]
+  if (!names.length) return
+  const message = documents.length ? 'flash.errors.documents_left_out' : 'flash.errors.files_left_out'
+  const more = names.length > MAX_NAMES ? ' …' : ''
+  BaseStore.emitWarning({ flash: true, message, options: { names: names.slice(0, MAX_NAMES).join(', ') + more } })
+}
+
 /** `one` and `several` are messages about the first of them, and how many more there are. */
 function reportLacking(files: Lacking, one: string, several: string) {
   if (!files.length) return

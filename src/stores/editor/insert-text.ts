@@ -1,9 +1,12 @@
+import { readForeign } from 'src/api/foreign-site'
 import { BaseStore } from 'src/core/base-store'
 import { translate } from 'src/core/i18n'
 import { isOpenableUrl } from 'src/core/external-url'
+import { workSideBySide } from 'src/core/side-by-side'
 import { makeDefaultFileName } from 'src/core/media/default-file-name'
 import { MediaService } from 'src/storage/media-service'
 import { PICTURE } from '../chat/clean-content'
+import { MB } from '../communication/size-check'
 import { readCopiedText } from './copied-text'
 import { parseHtml } from './draft-html'
 import { reportLate, type SavedFile } from './editor-files-store'
@@ -62,20 +65,28 @@ export const insertCopy = (editor: EditorStore, html: string): Promise<void> =>
     }
   })
 
+const PICTURE_LIMIT = 20 * MB
+const SIDE_BY_SIDE = 6
+
+/** Once, for all who get the message: their devices ask no site. */
+async function fetchPicture(url: string): Promise<Blob | null> {
+  const file = await readForeign(url, PICTURE_LIMIT)
+  if (!file || file.isCut) return null
+  const type = await MediaService.getMimeTypeFromBlob(new Blob([file.content], { type: file.type.split(';')[0] }))
+  return type.startsWith('image/') ? new Blob([file.content], { type }) : null
+}
+
 async function readPicture({ src, alt }: PastedPicture) {
-  const blob = await MediaService.getBlobFromUrl(src)
+  const blob = await (src.startsWith('data:') ? MediaService.getBlobFromUrl(src) : fetchPicture(src))
   return blob && { blob, name: alt || makeDefaultFileName(blob.type) }
 }
 
-/** A text of another program, with the pictures that came with it. */
+/** A text of another program, with its pictures. */
 export const insertForeignHtml = (editor: EditorStore, html: string): Promise<void> =>
   whileLoading(editor, async saved => {
     const pasted = await cleanPastedHtml(html)
-    if (!pasted) {
-      BaseStore.emitWarning({ message: 'flash.warnings.table_too_large', options: TABLE_LIMITS })
-      return () => undefined
-    }
-    const pictures = await Promise.all(pasted.pictures.map(readPicture))
+    if (pasted.isFlat) BaseStore.emitWarning({ message: 'flash.warnings.table_too_large', options: TABLE_LIMITS })
+    const pictures = await Promise.all(workSideBySide(pasted.pictures, SIDE_BY_SIDE, readPicture))
     const files = await editor._editorFilesStore.savePictures(pictures)
     saved.push(...files.filter(file => file !== null))
     return () => {

@@ -1,6 +1,8 @@
+import { Environment } from 'src/core/environment'
 import { hasLine, isBlockName } from 'src/core/html/flow'
 import { LINE_BREAK, writeLines } from 'src/core/html/lines'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
+import { toPlainText } from 'src/core/html/plain-text'
 import { applyStyleSheets } from 'src/core/html/style-sheets'
 import { writeOutSymbols } from 'src/core/html/symbol-fonts'
 
@@ -164,9 +166,19 @@ const isTooLarge = ({ rows }: HTMLTableElement) =>
 /** Letters that no text has: they stand around the number of a picture. */
 const MARK = /\uE000(\d+)\uE001/
 
+/** Letters in the shape of a picture, and points that only tell a site who reads it. */
+const SIGN = /^[^\p{L}\p{N}]+$/u
+const isPoint = (picture: Element) =>
+  ['width', 'height'].some(side => /^[0-2](px)?$/.test(picture.getAttribute(side) ?? ''))
+
+/** What lies on a site and can be fetched from there: browsers may not. */
+const isFigure = (picture: HTMLImageElement) =>
+  !Environment.isWeb && /^https?:/i.test(picture.src) && !SIGN.test(picture.alt) && !isPoint(picture)
+
 /** The address of a picture and what it shows. */
 export type PastedPicture = { src: string; alt: string }
-export type PastedText = { html: string; pictures: PastedPicture[] }
+/** `isFlat`: of a table that is too large there are only the lines. */
+export type PastedText = { html: string; pictures: PastedPicture[]; isFlat?: boolean }
 
 /** Puts the tiles of its pictures into a text; a picture without one leaves what it was said to show. */
 export function placePictures({ html, pictures }: PastedText, tiles: readonly (string | null)[]): string {
@@ -186,21 +198,21 @@ export function placePictures({ html, pictures }: PastedText, tiles: readonly (s
 
 /**
  * What somebody reads in a copied text, whatever program it comes from, without its looks: for a field that knows
- * paragraphs, lists and tables. Pictures that came with it are marked; others would tell their server who reads them.
- * Null when a table is too large.
+ * paragraphs, lists and tables. Its pictures are marked.
  */
-export async function cleanPastedHtml(html: string): Promise<PastedText | null> {
+export async function cleanPastedHtml(html: string): Promise<PastedText> {
   const { default: purifier } = await import('dompurify')
   const root = parseContent(html.replace(/[\uE000\uE001]/g, ''))
-  if ([...root.querySelectorAll('table')].some(isTooLarge)) return null
   applyStyleSheets(root)
   writeOutSymbols(root)
+  if ([...root.querySelectorAll('table')].some(isTooLarge))
+    return { html: markUpText(toPlainText(root)), pictures: [], isFlat: true }
   const pictures: PastedPicture[] = []
   for (const picture of root.querySelectorAll('img')) {
     const { src, alt } = picture
-    const isInside = src.startsWith('data:image/')
-    picture.replaceWith(isInside ? `\uE000${pictures.length}\uE001` : alt)
-    if (isInside) pictures.push({ src, alt })
+    const isTaken = src.startsWith('data:image/') || isFigure(picture)
+    picture.replaceWith(isTaken ? `\uE000${pictures.length}\uE001` : alt)
+    if (isTaken) pictures.push({ src, alt })
   }
   keepMeaning(root, [...TAGS, 'div', 'span'])
   writeOutListTypes(root)

@@ -203,6 +203,28 @@ function addFontButtons(editor: Editor, registry: Registry) {
   })
 }
 
+/** What a selection stands in, or all paragraphs, lists and tables that it touches. Tiles keep what protects them. */
+function findChosen({ selection, dom }: Editor, body: Element): Element[] {
+  const [node, range] = [selection.getNode(), selection.getRng()]
+  const isTouched = (child: Element) => range.intersectsNode(child) && !dom.isEmpty(child)
+  return (node === body ? [...body.children].filter(isTouched) : [node]).filter(element => !element.closest(TILES))
+}
+
+/** Nobody can change what is protected, until the same is chosen for it again. */
+function toggleProtection(editor: Editor) {
+  const { dom, selection, undoManager } = editor
+  const body = editor.getBody()
+  const chosen = findChosen(editor, body)
+  const isFixed = chosen.every(element => element.getAttribute('contenteditable') === 'false')
+  undoManager.transact(() => {
+    for (const element of chosen) dom.setAttrib(element, 'contenteditable', isFixed ? null : 'false')
+    if (isFixed || !body.lastElementChild?.matches('[contenteditable=false]')) return
+    // Behind it somebody wants to go on.
+    const line = dom.add(body, 'p', {}, '<br data-mce-bogus="1">')
+    selection.setCursorLocation(line, 0)
+  })
+}
+
 /** Registers everything that the toolbar and the menus name and the component doesn't bring itself. */
 export function addControls(editor: Editor, actions: FieldActions, chosen: Map<string, string>) {
   const { registry } = editor.ui
@@ -229,11 +251,7 @@ export function addControls(editor: Editor, actions: FieldActions, chosen: Map<s
   addFontButtons(editor, registry)
   registry.addMenuItem('menuNonEditable', {
     text: translate('buttons.noneditable'),
-    onAction: () => {
-      const node = editor.selection.getNode()
-      const isFixed = node.getAttribute('contenteditable') === 'false'
-      editor.undoManager.transact(() => editor.dom.setAttrib(node, 'contenteditable', isFixed ? null : 'false'))
-    },
+    onAction: () => toggleProtection(editor),
   })
   registry.addContextMenu('defaultContextMenu', {
     update: element => `menuCut menuCopy menuPaste menuLink${element.closest(TILES) ? ' menuDelete' : ''}`,

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
+import { Environment } from 'src/core/environment'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { parseHtml } from './draft-html'
+import { EditorStore } from './editor-store'
+import { insertForeignHtml } from './insert-text'
+
+const PNG = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
+const site = new Map<string, BlobPart>([
+  ['https://nodules.example/figure', Buffer.concat([PNG, Buffer.alloc(500)])],
+  ['https://nodules.example/gone', '<title>Not found</title>'.repeat(30)],
+])
+const asked: string[] = []
+vi.mock('src/api/foreign-site', () => ({
+  readForeign: async (url: string) => {
+    asked.push(url)
+    const content = site.get(url)
+    return content
+      ? {
+          url,
+          type: url.endsWith('figure') ? 'image/png' : 'text/html; charset=utf-8',
+          content: new Blob([content]),
+          isCut: false,
+        }
+      : null
+  },
+}))
+vi.mock('dompurify', () => ({ default: { sanitize: (element: Element) => element.innerHTML } }))
+
+const files = {
+  writeEditorFileChunk: async () => '',
+  getEditorFile: async () => new Blob(),
+  getEditorFileHash: (name: string) => `hash of ${name}`,
+  getEditorFileUrl: async (name: string) => `blob:${name}`,
+  getEditorFileNames: async () => [],
+  getExpectedFilePath: async () => undefined,
+  deleteEditorFile: async () => undefined,
+}
+const session = {
+  db: { files, File: { read: { dirByHash: async () => undefined } } },
+  userSettingsStore: { oGenerateThumb: false, oSendImagesInOriginalResolution: true },
+  communicationStore: { oIsInitialized: true, cUnsentQmails: [] },
+}
+let editor: EditorStore
+beforeEach(() => {
+  editor = new EditorStore({} as RootStore, session as unknown as SessionStore)
+})
+afterEach(() => editor.destroy())
+
+/** The text with the names of its files. */
+function read() {
+  const body = parseHtml(editor.oContent)
+  for (const tile of body.querySelectorAll<HTMLElement>('[data-url]')) tile.replaceWith(`[${tile.dataset.name}]`)
+  return body.textContent.replaceAll('\u00A0', ' ').trim()
+}
+
+it('pictures of a pasted page come along in an app; of others there are their words, and nobody learns who reads', async () => {
+  const isWeb = vi.spyOn(Environment, 'isWeb', 'get')
+  onTestFinished(() => isWeb.mockRestore())
+  const page =
+    '<p>before <img src="https://nodules.example/figure" alt="Figure 1"> after ' +
+    '<img src="https://nodules.example/gone" alt="(no figure)"> <img src="https://nodules.example/smile" alt="👍">' +
+    '<img src="https://nodules.example/spy" width="1" height="1"></p>'
+  isWeb.mockReturnValue(true)
+  await insertForeignHtml(editor, page)
+  expect([read(), asked]).toEqual(['before Figure 1 after (no figure) 👍', []])
+  editor.restore('', new Map())
+  isWeb.mockReturnValue(false)
+  await insertForeignHtml(editor, page)
+  expect(read()).toBe('before [Figure 1] after (no figure) 👍')
+  expect(asked).toEqual(['https://nodules.example/figure', 'https://nodules.example/gone'])
+})
+
+it('of a table that is too large, the lines come', async () => {
+  const warn = vi.spyOn(BaseStore, 'emitWarning').mockReturnValue()
+  const rows = Array.from({ length: 101 }, (_, i) => `<tr><td>Na</td><td><s>${i}</s></td></tr>`)
+  await insertForeignHtml(editor, `<table>${rows.join('')}</table>`)
+  const lines = Array.from(parseHtml(editor.oContent).children, ({ textContent }) => textContent.replace(/\s+/g, ' '))
+  expect([lines.length, lines[7]]).toEqual([101, 'Na 7\u0336'])
+  expect(warn.mock.lastCall?.[0].message).toBe('flash.warnings.table_too_large')
+})
