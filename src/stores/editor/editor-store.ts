@@ -16,6 +16,7 @@ import { EditorUIStore } from './editor-ui-store'
 import type { UrlToFileInput } from './file-input'
 import { convertFontSizesToPt } from './font-sizes'
 import { linkAddresses } from './link-addresses'
+import { findQuietPlace, insertQuietly } from './tile-place'
 import type { WritingField } from './writing-field'
 
 /** The message being written: its text and its files. */
@@ -77,6 +78,16 @@ export class EditorStore extends BaseStore {
     if (this.oEditor) this.oEditor.insertHtml(added)
     else this.oContent += added
     this.updateContent()
+  }
+
+  /** For a text that takes a while: at the caret of now, or behind that paragraph when somebody has gone on writing. */
+  keepCaret(): (html: string) => void {
+    const place = this.oEditor?.getRange().cloneRange()
+    return html => {
+      const end = place && this.oEditor && findQuietPlace(this.oEditor, place)
+      if (end) this.changeContent(true, () => insertQuietly(end, convertFontSizesToPt(html)))
+      else this.insertContent(html)
+    }
   }
 
   /** Changes what stands there, with a field or without. `isStep`: undone by itself, if nothing else is. */

@@ -6,6 +6,7 @@ import type { SessionStore } from '../session/session-store'
 import { parseHtml } from './draft-html'
 import { EditorStore } from './editor-store'
 import { insertForeignHtml } from './insert-text'
+import { createTestField } from './test-field'
 
 const PNG = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
 const site = new Map<string, BlobPart>([
@@ -13,9 +14,11 @@ const site = new Map<string, BlobPart>([
   ['https://nodules.example/gone', '<title>Not found</title>'.repeat(30)],
 ])
 const asked: string[] = []
+let answering = Promise.resolve()
 vi.mock('src/api/foreign-site', () => ({
   readForeign: async (url: string) => {
     asked.push(url)
+    await answering
     const content = site.get(url)
     return content
       ? {
@@ -47,7 +50,10 @@ let editor: EditorStore
 beforeEach(() => {
   editor = new EditorStore({} as RootStore, session as unknown as SessionStore)
 })
-afterEach(() => editor.destroy())
+afterEach(() => {
+  editor.oEditor?.close()
+  editor.destroy()
+})
 
 /** The text with the names of its files. */
 function read() {
@@ -80,4 +86,36 @@ it('of a table that is too large, the lines come', async () => {
   const lines = Array.from(parseHtml(editor.oContent).children, ({ textContent }) => textContent.replace(/\s+/g, ' '))
   expect([lines.length, lines[7]]).toEqual([101, 'Na 7\u0336'])
   expect(warn.mock.lastCall?.[0].message).toBe('flash.warnings.table_too_large')
+})
+
+it.each([
+  ['<p>Findings <img src="https://nodules.example/figure" alt="Figure"></p>', 'Take 50 mg Findings [Figure]|Bye'],
+  ['<p>A</p><p>B <img src="https://nodules.example/figure" alt="Figure"></p>', 'Take 50 mg|A|B [Figure]|Bye'],
+])('what is ready when somebody has gone on writing tears nothing apart: %s', async (html, lines) => {
+  const isWeb = vi.spyOn(Environment, 'isWeb', 'get').mockReturnValue(false)
+  onTestFinished(() => isWeb.mockRestore())
+  editor.restore('<p>Take 5</p><p>Bye</p>', new Map())
+  const field = createTestField()
+  editor.setEditor(field)
+  const text = field.body.querySelector('p')!.firstChild as Text
+  const putCaret = (place: number) => {
+    const caret = document.createRange()
+    caret.setStart(text, place)
+    field.setRange(caret)
+  }
+  putCaret(6)
+  let answer = () => {}
+  answering = new Promise(resolve => (answer = resolve))
+  asked.length = 0
+  const inserting = insertForeignHtml(editor, html)
+  await vi.waitUntil(() => asked.length)
+  text.appendData('0 mg')
+  putCaret(7)
+  answer()
+  await inserting
+  const body = parseHtml(editor.oContent)
+  for (const tile of body.querySelectorAll<HTMLElement>('[data-url]')) tile.replaceWith(`[${tile.dataset.name}]`)
+  const shown = Array.from(body.children, line => line.textContent.replaceAll('\u00A0', ' ').trim())
+  expect(shown.join('|')).toBe(lines)
+  expect([field.getRange().startContainer, field.getRange().startOffset]).toEqual([text, 7])
 })

@@ -46,7 +46,7 @@ function makeCard(editor: EditorStore, { dataset }: HTMLElement): string {
 }
 
 /** What was copied from a message or a composer comes back as it was: with its looks, files and cards. */
-export const insertCopy = (editor: EditorStore, html: string): Promise<void> =>
+export const insertCopy = (editor: EditorStore, html: string, insertText = editor.keepCaret()): Promise<void> =>
   whileLoading(editor, async (saved, isOver) => {
     const { element, files, cards } = await readCopiedText(html)
     const { takeOver, attach, insert } = editor._editorFilesStore
@@ -61,7 +61,7 @@ export const insertCopy = (editor: EditorStore, html: string): Promise<void> =>
       const put = (place: Element, tile: string) => place.replaceWith(...parseHtml(tile).childNodes)
       for (const { place, file } of found) put(place, file ? attach(file) : '')
       for (const card of cards) put(card, makeCard(editor, card))
-      editor.insertContent(element.innerHTML)
+      insertText(element.innerHTML)
     }
   })
 
@@ -82,7 +82,7 @@ async function readPicture({ src, alt }: PastedPicture) {
 }
 
 /** A text of another program, with its pictures. */
-export const insertForeignHtml = (editor: EditorStore, html: string): Promise<void> =>
+export const insertForeignHtml = (editor: EditorStore, html: string, insertText = editor.keepCaret()): Promise<void> =>
   whileLoading(editor, async saved => {
     const pasted = await cleanPastedHtml(html)
     if (pasted.isFlat) BaseStore.emitWarning({ message: 'flash.warnings.table_too_large', options: TABLE_LIMITS })
@@ -91,6 +91,6 @@ export const insertForeignHtml = (editor: EditorStore, html: string): Promise<vo
     saved.push(...files.filter(file => file !== null))
     return () => {
       const tiles = files.map(file => file && editor._editorFilesStore.attach(file))
-      editor.insertContent(joinLine(linkAddresses(placePictures(pasted, tiles))))
+      insertText(joinLine(linkAddresses(placePictures(pasted, tiles))))
     }
   })

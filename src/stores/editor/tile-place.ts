@@ -1,3 +1,5 @@
+import { isBlockName } from 'src/core/html/flow'
+import { parseHtml } from './draft-html'
 import { getElementAt, isElement } from './nodes'
 import { TILES } from './tiles/tile-classes'
 import type { WritingField } from './writing-field'
@@ -15,6 +17,15 @@ function readBefore({ startContainer, startOffset }: Range): string {
 }
 
 const BLOCKS = 'p, li, td, th, dd, dt, h1, h2, h3, h4, h5, h6, pre, blockquote, div'
+
+/** Puts a text behind that paragraph, or on its line when it is one itself. */
+export function insertQuietly(end: Range, html: string) {
+  const nodes = [...parseHtml(html).childNodes]
+  const paragraph = getElementAt(end)!
+  if (!nodes.some(({ nodeName }) => isBlockName(nodeName))) paragraph.append('\u00A0', ...nodes)
+  else if (/^(p|h\d|pre)$/.test(paragraph.localName)) paragraph.after(...nodes)
+  else paragraph.append(...nodes)
+}
 
 /** The end of the paragraph around a place, once somebody has gone on writing there or elsewhere; null while nobody has. */
 export function findQuietPlace(field: WritingField, place: Range): Range | null {

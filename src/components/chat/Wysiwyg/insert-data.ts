@@ -63,15 +63,16 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const isOnPhone = mayBePhoneFile(data)
   const isFilled = data.types.length > 0
   const texts = import('src/stores/editor/insert-text')
+  const insert = editorStore.keepCaret()
   const insertText = () => {
-    if (!refuseTooLong(editorStore, text)) editorStore.insertContent(markUpPlainText(text))
+    if (!refuseTooLong(editorStore, text)) insert(markUpPlainText(text))
   }
   if (text && !html && !own && !files.length && !isOnPhone) return insertText()
 
   await editorStore.whileLoading(async isOver => {
     if (own) {
       const { insertCopy } = await texts
-      return isOver() ? undefined : insertCopy(editorStore, own)
+      return isOver() ? undefined : insertCopy(editorStore, own, insert)
     }
     if (isOnPhone && (await insertPhoneFile(editorStore, isOver))) return
 
@@ -99,6 +100,6 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
     }
     if (refuseTooLong(editorStore, shown)) return
     const { insertForeignHtml } = await texts
-    if (!isOver()) await insertForeignHtml(editorStore, html)
+    if (!isOver()) await insertForeignHtml(editorStore, html, insert)
   })
 }

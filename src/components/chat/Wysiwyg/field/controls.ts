@@ -213,6 +213,7 @@ function findChosen({ selection, dom }: Editor, body: Element): Element[] {
 /** Nobody can change what is protected, until the same is chosen for it again. */
 function toggleProtection(editor: Editor) {
   const { dom, selection, undoManager } = editor
+  editor.focus() // the menu has it
   const body = editor.getBody()
   const chosen = findChosen(editor, body)
   const isFixed = chosen.every(element => element.getAttribute('contenteditable') === 'false')
