@@ -183,6 +183,22 @@ test('files that came together go and come back together when that is undone and
   await expect.poll(() => readNames(page)).toEqual(names)
 })
 
+test('what is written while a file is still on its way is undone by itself, and comes back', async () => {
+  const page = await openNotes('anna')
+  await inside.turnThumbnailsOff(page)
+  await getField(page).pressSequentially('Findings')
+  await pick(page, [text('a.txt', 'first')])
+  const question = page.getByRole('dialog', { name: 'Show previews of these files?' })
+  await question.waitFor() // until it is answered, the file waits
+  await getField(page).pressSequentially(' of today')
+  await getField(page).press('Control+z')
+  await expect.poll(() => getField(page).innerText()).toMatch(/^Findings\s*$/)
+  await getField(page).press('Control+y')
+  await expect.poll(() => getField(page).innerText()).toBe('Findings of today')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => readNames(page)).toEqual(['a.txt'])
+})
+
 test('whether there are pictures is asked once where the user wants to be asked', async () => {
   const page = await openNotes('anna')
   await inside.turnThumbnailsOff(page)

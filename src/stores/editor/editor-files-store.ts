@@ -297,8 +297,7 @@ export class EditorFilesStore extends BaseStore {
   }
 
   /** Of a phone's clipboard. */
-  @bind @log() async addFromDevice(file: DeviceFile) {
-    const insert = this.keepPlace()
+  @bind @log() async addFromDevice(file: DeviceFile, insert = this.keepPlace()) {
     await this._editorStore.whileLoading(async isOver => {
       const isSmall = file.size <= FILE_CHUNK_SIZE
       const blob = isSmall ? await MediaService.getBlobFromUrl(file.url) : null

@@ -145,3 +145,21 @@ test('another address makes a bare card at once, and a full one with the title t
   await change
   expect(getCard()!.dataset).toMatchObject({ linkPreviewTitle: 'Mine', linkPreviewSiteName: 'Chest' })
 })
+
+test('a card is the same one when its page has answered: what somebody has opened for it meanwhile still concerns it', async () => {
+  write(LINK, Promise.resolve(RICH))
+  await settle()
+  const answers = [createAnswer(), createAnswer()]
+  const ask = vi.spyOn(LinkPreviewFetcher, 'get')
+  for (const { promise } of answers) ask.mockReturnValueOnce(promise)
+  const first = store.updatePreview(getCard()!, 'https://wrong.example/', '')
+  const card = getCard()!
+  answers[0].resolve({ ...RICH, url: 'https://wrong.example/' })
+  await first
+  const second = store.updatePreview(card, 'https://right.example/', '')
+  expect(getCard()!.dataset.linkPreviewUrl).toBe('https://right.example/')
+  const third = store.updatePreview(getCard()!, 'https://right.example/', 'Mine')
+  answers[1].resolve({ ...RICH, url: 'https://right.example/' })
+  await Promise.all([second, third])
+  expect(getCard()!.dataset).toMatchObject({ linkPreviewTitle: 'Mine', linkPreviewSiteName: 'Chest' })
+})

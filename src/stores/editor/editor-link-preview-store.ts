@@ -1,4 +1,5 @@
 import { reaction } from 'mobx'
+import { LINK_PREVIEW } from 'src/core/html/clipboard-html'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
@@ -97,6 +98,15 @@ export class EditorLinkPreviewStore extends BaseStore {
     return template.content.firstElementChild!
   }
 
+  /** It stays the same element: its menu or its dialog may be open. */
+  private fillCard(card: HTMLElement, data: LinkPreviewData) {
+    const filled = this.createCard(data, card)
+    filled.id = card.id
+    for (const name of card.getAttributeNames()) if (name.startsWith(LINK_PREVIEW)) card.removeAttribute(name)
+    for (const { name, value } of filled.attributes) card.setAttribute(name, value)
+    card.replaceChildren(...filled.childNodes)
+  }
+
   private putCaret(beside: Element, before: boolean) {
     const range = beside.ownerDocument.createRange()
     if (before) range.setStartBefore(beside)
@@ -116,13 +126,14 @@ export class EditorLinkPreviewStore extends BaseStore {
     const url = new URL(address).href
     const { linkPreviewUrl, linkPreviewTitle = '' } = card.dataset
     if (!field || !card.isConnected || (url === linkPreviewUrl && title === linkPreviewTitle)) return
-    const bare = this.createCard({ url, title }, card)
-    field.change(() => card.replaceWith(bare))
+    field.change(() => this.fillCard(card, { url, title }))
     updateContent()
     if (Environment.isWeb || !WEB_PAGE.test(url)) return
     const preview = await this.getPreview(url)
-    if (!field.body.contains(bare)) return
-    field.amend(() => bare.replaceWith(this.createCard({ ...preview, title: title || preview.title }, bare)))
+    const { dataset } = card
+    const isOther = dataset.linkPreviewUrl !== url || (dataset.linkPreviewTitle ?? '') !== title
+    if (isOther || this._editorStore.oEditor !== field || !field.body.contains(card)) return
+    field.amend(() => this.fillCard(card, { ...preview, title: title || preview.title }))
     updateContent()
   }
 

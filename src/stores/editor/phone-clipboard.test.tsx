@@ -24,10 +24,17 @@ test.each([
   vi.spyOn(console, 'info').mockReturnValue()
   vi.mocked(NativeUtils.importCurrentClipboardFile).mockResolvedValue(answer)
   const addFromDevice = vi.fn()
-  const editor = { _editorFilesStore: { addFromDevice } } as unknown as EditorStore
+  const keepPlace = () =>
+    vi.mocked(NativeUtils.importCurrentClipboardFile).mock.calls.length ? 'later' : 'at the press'
+  const editor = { _editorFilesStore: { addFromDevice, keepPlace } } as unknown as EditorStore
   expect(await insertPhoneFile(editor)).toBe(name !== null)
-  const added = addFromDevice.mock.calls.map(([file]) => [file.name, file.mimeType, file.url.includes(PATH)])
-  expect(added).toEqual(name ? [[name, mimeType, true]] : [])
+  const added = addFromDevice.mock.calls.map(([file, place]) => [
+    file.name,
+    file.mimeType,
+    file.url.includes(PATH),
+    place,
+  ])
+  expect(added).toEqual(name ? [[name, mimeType, true, 'at the press']] : [])
   const deleted = vi.mocked(NativeUtils.deleteClipboardImport).mock.calls.flat()
   expect(deleted).toEqual('filePath' in answer ? [{ filePath: PATH }] : [])
 })

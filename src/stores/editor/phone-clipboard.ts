@@ -15,6 +15,7 @@ export async function insertPhoneFile(
   { _editorFilesStore, _session }: EditorStore,
   isOver = () => false,
 ): Promise<boolean> {
+  const insert = _editorFilesStore.keepPlace()
   const { success, filePath, size = 0, fileName, mimeType, reason } = await NativeUtils.importCurrentClipboardFile()
   try {
     if (!success || !filePath || !(size > 0)) {
@@ -24,7 +25,7 @@ export async function insertPhoneFile(
     const url = Capacitor.convertFileSrc(filePath)
     const [name, type] = [fileName || 'clipboard-file', mimeType || 'application/octet-stream']
     if (isOver()) reportLate(_session, [{ name }])
-    else await _editorFilesStore.addFromDevice({ url, size, name, mimeType: type })
+    else await _editorFilesStore.addFromDevice({ url, size, name, mimeType: type }, insert)
     return true
   } finally {
     if (filePath) await NativeUtils.deleteClipboardImport({ filePath }).catch(error => console.warn(error))

@@ -31,10 +31,12 @@ export function insertQuietly(end: Range, html: string) {
 export function findQuietPlace(field: WritingField, place: Range): Range | null {
   if (!field.body.contains(place.startContainer)) return null
   const caret = field.getRange()
+  const { START_TO_START, END_TO_END } = Range
+  const [before, after] = [START_TO_START, END_TO_END].map(edges => caret.compareBoundaryPoints(edges, place))
+  if (!before && !after) return null // what was selected then is to be replaced
   const passed = place.cloneRange()
-  if (place.comparePoint(caret.startContainer, caret.startOffset) < 0)
-    passed.setStart(caret.startContainer, caret.startOffset)
-  else passed.setEnd(caret.startContainer, caret.startOffset)
+  if (before < 0) passed.setStart(caret.startContainer, caret.startOffset)
+  if (after > 0) passed.setEnd(caret.endContainer, caret.endOffset)
   // Files that have come meanwhile are nobody's writing.
   const written = passed.cloneContents()
   for (const tile of written.querySelectorAll(TILES)) tile.remove()

@@ -106,6 +106,19 @@ test('a file that is ready while somebody writes on tears nothing apart', async 
   expect(read()).toBe('Take 50 mg [letter.txt] Bye')
 })
 
+test('a file that is ready when a text is selected replaces none of it', async () => {
+  const field = editor.oEditor!
+  const caret = document.createRange()
+  caret.setStart(field.body.querySelector('p')!.firstChild!, 0)
+  field.setRange(caret)
+  const adding = editor._editorFilesStore.addFiles([{ blob: new Blob(['words']), name: 'letter.txt' }])
+  const all = document.createRange()
+  all.selectNodeContents(field.body)
+  field.setRange(all)
+  await adding
+  expect(read()).toBe('Take 5 [letter.txt] Bye')
+})
+
 test('files that come one after the other, also from two drops, stand together, and the caret behind them', () => {
   const field = editor.oEditor!
   const caret = document.createRange()

@@ -44,11 +44,12 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
   }, [cViewerIsVisible])
 
   const call = useRoot().sessionsCallsStore?.cActiveCall
-  const callAtStart = useRef(call)
+  const [callAtStart] = useState(call)
   // What is opened during a call is meant to be heard.
+  const isDisturbing = Boolean(call) && call !== callAtStart
   useEffect(() => {
-    if (call && call !== callAtStart.current) media.current?.pause()
-  }, [call])
+    if (call && isDisturbing) media.current?.pause()
+  }, [call, isDisturbing])
 
   useEffect(
     () =>
@@ -119,7 +120,8 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
         <Player
           ref={media}
           src={store.oUrl}
-          autoPlay={viewerStore.board.part.oTiles.active === tile} // others would all speak at once
+          // Others would all speak at once.
+          autoPlay={viewerStore.board.part.oTiles.active === tile && cViewerIsVisible && !isDisturbing}
           playsInline
           className={styles.media}
           onPlay={() => setIsPlaying(true)}

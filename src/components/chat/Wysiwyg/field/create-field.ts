@@ -68,10 +68,19 @@ function cleanHtml(html: string): string {
 /** The field as the rest of the app knows it. */
 function toField(editor: Editor): WritingField {
   const { selection, undoManager } = editor
-  /** So many pieces of work are under way that are to be undone whole. */
+  /** So many pieces of work are under way that are to be undone whole, unless somebody writes meanwhile. */
   let whole = 0
+  let isWritten = false
   editor.on('BeforeAddUndo', event => {
-    if (whole) event.preventDefault()
+    if (event.originalEvent) isWritten = true // a key
+    if (whole && !isWritten) event.preventDefault()
+  })
+  editor.on('input', () => void (isWritten = true))
+  // It would go back behind what has not been noted.
+  editor.on('BeforeExecCommand', ({ command }) => {
+    if (!whole || isWritten || command.toLowerCase() !== 'undo') return
+    isWritten = true
+    undoManager.add()
   })
   return {
     body: editor.getBody(),
@@ -108,12 +117,13 @@ function toField(editor: Editor): WritingField {
     },
     together: async work => {
       undoManager.add()
+      if (!whole) isWritten = false
       whole++
       try {
         return await work()
       } finally {
         whole--
-        undoManager.add()
+        if (!editor.removed) undoManager.add()
       }
     },
     // Its command would be a step of undoing.
