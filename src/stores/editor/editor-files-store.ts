@@ -326,6 +326,7 @@ export class EditorFilesStore extends BaseStore {
   ) {
     const known = this.urlToFileInput.get(url)
     if (known) return { url, file: known }
+    const insert = this.keepPlace()
     const source = (await this.findUnsent(url)) ?? (await this.findStored(id))
     if (!source) return reportGone(this._session, name)
     const { address, size, type, isSeries, hasPicture } = source
@@ -335,7 +336,7 @@ export class EditorFilesStore extends BaseStore {
       if (!blob && !isLarge) return reportGone(this._session, source.name)
       if (blob && isSeries) {
         if (isOver()) reportLate(this._session, [source])
-        else await this.addFiles([{ blob, name: source.name }])
+        else await this.addFiles([{ blob, name: source.name }], insert)
         return null
       }
       const taken = [...this.getAttachedNames(), ...others.map(({ file }) => file.name)]
