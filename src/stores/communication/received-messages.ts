@@ -149,6 +149,7 @@ export class ReceivedMessages {
     deliverStatuses: DeliverStatusesMap | undefined,
     fromDeviceId: string,
   ): Promise<void> {
+    if (deliverStatuses) await this.session.jobsManagerStore.jobsRead
     const message = await this.session.db.Message.read.single(messageId)
     // Deleted here, or still to come: then the copy brings its own statuses.
     if (!message || message.type === MessageType.Deleted) return

@@ -119,6 +119,10 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly triggerPushes = this.pushQueue.triggerPushes
   readonly debouncedTriggerPushes = this.pushQueue.debouncedTriggerPushes
 
+  private endReading = () => {}
+  /** Before, news of a delivery would find no job, and be undone by what the last run has left. */
+  readonly jobsRead = new Promise<void>(resolve => (this.endReading = resolve))
+
   private readonly unblockInterval = setInterval(() => this.handleUnblockInterval(), UNBLOCK_CHECK_MS)
 
   constructor(session: SessionStore, connectionsManager: ConnectionsManager) {
@@ -212,20 +216,20 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   }
 
   @bind @log() async initializeFromDb(): Promise<void> {
-    const { db, communicationStore } = this._session
-    await this.registry.whileBusy(async () => {
-      const rows = await db.jobs.Job.read.all()
-      const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
-      jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
-      await this.dropOrphans(jobs)
-      await communicationStore.deletion
-        .finishDeletions()
-        .catch(error => console.error('Deleted messages remain', error))
-      await this.overdueJobs.resumeFailed(jobs)
-    })
+    await this.registry.whileBusy(() => this.readJobs()).finally(this.endReading)
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
     this.delegations.handleRolesChanged()
+  }
+
+  private async readJobs() {
+    const { db, communicationStore } = this._session
+    const rows = await db.jobs.Job.read.all()
+    const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
+    jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
+    await this.dropOrphans(jobs)
+    await communicationStore.deletion.finishDeletions().catch(error => console.error('Deleted messages remain', error))
+    await this.overdueJobs.resumeFailed(jobs)
   }
 
   /**

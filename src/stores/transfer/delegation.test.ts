@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { DeliverStatus } from 'src/core/message-enums'
 import { Hindrance } from '../jobs/channel-rules'
 import { PeerMessageType } from './peer-messages'
@@ -455,4 +455,29 @@ it('what had run out when the app ended is tried again by the device that delive
   for (const device of [desk, ben, phone]) await device.start()
   await world.settle()
   for (const device of [phone, desk]) expect(await readStatuses(device, id)).toEqual({ [BEN]: expect.any(Number) })
+})
+
+it('a delivery that was stopped on the device that makes it is no longer waited for, however early that is heard', async () => {
+  await phone.start()
+  await desk.start()
+  const id = await phone.write([BEN])
+  await wait(1)
+  phone.kill()
+  const { executeWithChunks, messageReceiverIndex } = desk.session.jobsManagerStore
+  await executeWithChunks(messageReceiverIndex.list(`${id}-${BEN}`).map(job => ({ method: 'deleteJob', job })))
+  const { db } = phone.db.jobs
+  const query = db.query.bind(db)
+  const isNews = ({ data }: { data: unknown }) =>
+    typeof data === 'string' && data.includes(PeerMessageType.MessageStatus)
+  // The jobs of the last run are read slowly: the news are there before.
+  vi.spyOn(db, 'query').mockImplementationOnce(async (...values) => {
+    for (let turns = 0; turns < 50; turns += Number(world.network.frames.some(isNews))) {
+      await new Promise(resolve => setImmediate(resolve))
+    }
+    return query(...values)
+  })
+  await phone.start()
+  await world.settle()
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: DeliverStatus.Failed })
+  expect(phone.session.jobsManagerStore.registry.pendingJobs).toEqual([])
 })
