@@ -5,6 +5,7 @@ import { getDateLocaleFormat, writeDate } from 'src/core/time/date-text'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { writeIsoTime } from 'src/core/time/possible-time'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
+import { attempt } from '../../attempt'
 import { MessageContext, PreviousMessageContext, useMessage, useRoot, useSession } from '../../contexts'
 import { classNames } from '../../UI/class-names'
 import { Guard } from '../../UI/Guard/Guard'
@@ -76,9 +77,7 @@ const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFr
   const [box, setBox] = useState<HTMLElement | null>(null)
   useAutoRead(message, box)
 
-  const acceptRequest = () => {
-    confirmComAccess().catch(error => console.error(`Request ${data.id} was not accepted`, error))
-  }
+  const acceptRequest = attempt(confirmComAccess)
   return (
     <article
       ref={setBox}
@@ -181,9 +180,7 @@ const MessageThread = observer(function MessageThread() {
   useResizeObserver(holder, checkHeight, RESIZE_CHECK_DELAY_MS)
 
   const hasMore = Boolean(oChildMessages[0]?.data.linkedId) || isTall
-  const toggle = () => {
-    toggleThreadOpened().catch(error => console.error('Earlier messages could not be read', error))
-  }
+  const toggle = attempt(toggleThreadOpened)
   const isCut = !oChildMessages.length || Boolean(oChildMessages.at(-1)!.data.linkedId)
   return (
     <section className={styles.thread}>

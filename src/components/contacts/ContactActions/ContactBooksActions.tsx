@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { ContactBookIcon } from '../ContactBookIcon/ContactBookIcon'
 import { getBookName } from '../ContactBooksManager/book-name'
+import { attempt } from '../../attempt'
 import { useSession } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
 import { useTranslation } from '../../UI/use-translation'
@@ -11,10 +12,7 @@ export const ContactBooksActions = observer(function ContactBooksActions({ conta
   const { cSortedContactBooks } = useSession().contactBooksManagerStore
   return cSortedContactBooks.map(({ oData, oMembers, oBusy, createMember, deleteMember }) => {
     const isMember = oMembers.has(contactId)
-    const change = () => {
-      const work = isMember ? deleteMember(contactId) : createMember(contactId)
-      work.catch(error => console.error(`The book ${oData.id} was not changed`, error))
-    }
+    const change = attempt(() => (isMember ? deleteMember(contactId) : createMember(contactId)))
     return (
       <ActionButton
         key={oData.id}

@@ -7,6 +7,7 @@ import type { ContactBookStore } from 'src/stores/contact-books/contact-book-sto
 import { CONTACT_BOOK_ICONS_COUNT } from 'src/stores/contact-books/contact-books-manager'
 import { SearchContacts } from 'src/stores/search/local-scopes'
 import { SearchScope } from 'src/stores/search/search-mode'
+import { attempt } from '../../attempt'
 import { useSearch, useSession } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
 import type { IconName } from '../../UI/Icon/Icon'
@@ -86,9 +87,7 @@ const Books = observer(function Books() {
         setActiveContactBookId(id)
         search.setActiveScope(SearchScope.Contacts)
       }}
-      onContactDrop={contactId =>
-        void addMember(id, contactId).catch(error => console.error(`The book ${id} was not changed`, error))
-      }
+      onContactDrop={contactId => attempt(() => addMember(id, contactId))()}
     />
   )
   const dragged = cSortedContactBooks.find(book => book.oData.id === draggedId)
@@ -101,7 +100,7 @@ const Books = observer(function Books() {
       onDragEnd={({ active, over }) => {
         setDraggedId(null)
         if (over && over.id !== active.id)
-          void updatePosition(ids.indexOf(String(active.id)), ids.indexOf(String(over.id)))
+          attempt(() => updatePosition(ids.indexOf(String(active.id)), ids.indexOf(String(over.id))))()
       }}
     >
       <div className={styles.books} onKeyDown={event => stepFocus(event, '[data-book]')}>

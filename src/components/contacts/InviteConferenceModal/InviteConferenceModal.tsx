@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useRef } from 'react'
+import { attempt } from '../../attempt'
 import { useSession } from '../../contexts'
 import { Button, ButtonTheme } from '../../UI/Button/Button'
 import { useEscape } from '../../UI/ConfirmControls/use-escape'
@@ -21,7 +22,7 @@ export const InviteConferenceModal = observer(function InviteConferenceModal() {
   useEscape(kinds, inviteStore.closeInviteConference)
   const schedule = (createLink: () => Promise<void>) => {
     inviteStore.closeInviteConference()
-    createLink().catch(error => console.error('There is no link for the conference', error))
+    attempt(createLink)()
   }
   return (
     <ConfirmModal

@@ -1,7 +1,8 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MessageContext, SessionContext } from 'src/components/contexts'
 import type { useTranslation } from 'src/components/UI/use-translation'
 import { JobType } from 'src/core/job-enums'
+import { BaseStore } from 'src/core/base-store'
 import type { Job } from 'src/storage/records'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { JobGroups } from 'src/stores/jobs/job-rules'
@@ -32,4 +33,20 @@ it.each([
     </SessionContext>,
   )
   expect(screen.queryAllByText('delete_all_pending_jobs_content')).toHaveLength(isLost ? 1 : 0)
+})
+
+it('who deletes a message on a full disk is told that it stays', async () => {
+  const tell = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const confirmDeletion = () => Promise.reject(new Error('database or disk is full'))
+  const jobsManagerStore = { messageIndex: new JobGroups(), findUncopied: () => [] }
+  render(
+    <SessionContext value={{ jobsManagerStore, communicationStore: { cUnsentQmails: [] } } as unknown as SessionStore}>
+      <MessageContext value={{ data: { id: 'm' }, confirmDeletion } as unknown as MessageViewModel}>
+        <MessageDeletionModal />
+      </MessageContext>
+    </SessionContext>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'ok' }))
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledWith({ message: 'flash.errors.disk_full' }))
 })

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { attempt } from 'src/components/attempt'
 import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
@@ -17,9 +18,6 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const isOnItsWay =
     messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isDelivery)) ||
     communicationStore.cUnsentQmails.some(({ id }) => messagesIds.includes(id))
-  const remove = () => {
-    confirmDeletion(includeLinked).catch(error => console.error(`Message ${data.id} was not deleted`, error))
-  }
   return (
     <ConfirmModal
       warning
@@ -34,7 +32,7 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
         </>
       }
       onCancel={cancelDeletion}
-      onConfirm={remove}
+      onConfirm={attempt(() => confirmDeletion(includeLinked))}
     >
       {data.linkedId && (
         <Checkbox
