@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
+import { attempt } from 'src/components/attempt'
 import { useSession } from 'src/components/contexts'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
@@ -71,7 +72,7 @@ const BlockedAddressees = observer(function BlockedAddressees() {
         {t('content.descriptions.blocked_addressee', {
           name: getContactFullName(contact, false, userSettingsStore.oLastNameIsFirst),
         })}{' '}
-        <LinkButton onClick={() => void contactsStore.toggleContactBlockStatus(contact.id)}>
+        <LinkButton onClick={attempt(() => contactsStore.toggleContactBlockStatus(contact.id))}>
           {t('forms.labels.unblock_account')}
         </LinkButton>
       </Note>

@@ -51,7 +51,7 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
         )}
         <PopupActions openerTooltipText={t('buttons.more_options')}>
           {() => (
-            <ActionButton onClick={() => void communicationStore.readAllMessages().catch(() => undefined)}>
+            <ActionButton onClick={attempt(() => communicationStore.readAllMessages())}>
               {t('forms.labels.read_all_chats_messages')}
             </ActionButton>
           )}

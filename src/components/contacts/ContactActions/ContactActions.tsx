@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { AccountType } from 'src/core/account-types'
 import { QmailVisibleLines } from 'src/core/setting-options'
 import type { ShortContact } from 'src/storage/records'
+import { attempt } from '../../attempt'
 import { useSession } from '../../contexts'
 import { copyText } from '../../copy-text'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
@@ -22,8 +23,6 @@ type Props = {
   /** The menu is about the user. */
   selfMode?: boolean
 }
-
-const ignore = () => undefined
 
 /** What can be done with one contact. */
 export const ContactActions = observer(function ContactActions(props: Props) {
@@ -56,11 +55,7 @@ export const ContactActions = observer(function ContactActions(props: Props) {
       {isOther && (
         <ActionGroup>
           {!!unreadCount && (
-            <ActionButton
-              icon="mailTo"
-              keepsOpen
-              onClick={() => void communicationStore.readAllMessages(id).catch(ignore)}
-            >
+            <ActionButton icon="mailTo" keepsOpen onClick={attempt(() => communicationStore.readAllMessages(id))}>
               {t('forms.labels.read_all_messages')}
             </ActionButton>
           )}
@@ -87,7 +82,7 @@ export const ContactActions = observer(function ContactActions(props: Props) {
               </ActionButton>
               <ActionButton
                 icon={isBlocked ? 'lockInactiveDisabled' : 'lockActiveDisabled'}
-                onClick={() => void contactsStore.toggleContactBlockStatus(id).catch(ignore)}
+                onClick={attempt(() => contactsStore.toggleContactBlockStatus(id))}
               >
                 {t(isBlocked ? 'forms.labels.unblock_account' : 'forms.labels.block_account')}
               </ActionButton>
