@@ -25,6 +25,7 @@ import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { listPackages, notePackages } from './scripts/vite/shipped-packages.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
+import { quickWritingField } from './scripts/vite/writing-field.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
@@ -62,6 +63,7 @@ export default defineConfig({
     answeredImages(),
     singleBits(),
     unpackedFiles(),
+    quickWritingField(),
     handedOverPixels(),
     fallbacks(),
     listPackages(),

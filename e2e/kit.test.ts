@@ -33,6 +33,15 @@ async function open(query: string) {
 }
 
 const opener = (name: string) => page.getByRole('button', { name, exact: true })
+/** Faster than any hand, keys would reach what the one before has yet to leave. */
+async function press(...keys: [key: string, focused: string][]) {
+  for (const [key, focused] of keys) {
+    await page.keyboard.press(key)
+    const readFocus = () =>
+      page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
+    await expect.poll(readFocus, { message: key }).toBe(focused)
+  }
+}
 const answers = (name: string) => page.locator(`output[aria-label="${name}"]`).textContent()
 
 test('a dialog leaves by a press on the overlay, not by one that began inside', async () => {
@@ -117,9 +126,8 @@ test.each(['en', 'ar'])(
     const { x, width } = await readStillBox(fonts)
     expect([x >= 8, x + width <= 360 - 8]).toEqual([true, true])
     const [into, back] = language === 'ar' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowRight', 'ArrowLeft']
-    for (const key of [into, 'End']) await page.keyboard.press(key)
-    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Helvetica')
-    for (const key of [back, 'End', 'Enter']) await page.keyboard.press(key)
+    await press([into, 'Default'], ['End', 'Helvetica'], [back, 'Font'], ['End', 'Delete'])
+    await page.keyboard.press('Enter')
     await expect.poll(() => answers('Chosen at the pointer')).toBe('delete')
     await expect.poll(() => page.getByRole('menu').count()).toBe(0)
   },
@@ -129,11 +137,12 @@ test('a menu keeps its keys from the dialog around it, and leaves the focus to w
   await open('only=menus')
   await opener('Options').focus()
   await page.evaluate(() => new Promise(requestAnimationFrame)) // the focus may scroll, and a scroll closes a menu
-  for (const key of ['Enter', 'f', 'ArrowRight', 'Escape', 'Enter', 'Enter']) await page.keyboard.press(key)
+  const first = 'CopyCtrl+C'
+  await press(['Enter', first], ['f', 'Font'], ['ArrowRight', 'Default'], ['Escape', 'Options'], ['Enter', first])
+  await press(['Enter', 'Options'])
   await expect.poll(() => answers('Chosen in the dialog')).toBe('copy')
-  for (const key of ['ArrowDown', 'Tab']) await page.keyboard.press(key)
+  await press(['ArrowDown', first], ['Tab', 'OK'])
   await expect.poll(() => page.getByRole('menu').count()).toBe(0)
-  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('OK')
 
   await opener('By hovering').hover()
   await page.getByRole('menuitemradio', { name: 'Brain' }).hover()

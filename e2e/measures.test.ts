@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ViewerMouseTool as Tool } from '../src/core/viewer/viewer-tools.ts'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
@@ -125,6 +126,10 @@ const TOOLS = {
   angle: [Tool.AntnAngle, [CORNERS[1], CORNERS[0]], CORNERS[2]],
 } as const
 
+/** A press that follows a click sooner is taken for its second half. */
+const DOUBLE_CLICK_MS = 400
+let clicked = -DOUBLE_CLICK_MS
+
 const ask = (device: DeviceName, files: number[][], tool: Tool) =>
   devices
     .getPage(device)
@@ -148,10 +153,14 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
     for (const [name, [tool, [first, ...others], last]] of Object.entries(TOOLS)) {
       const [left, top] = await outcomeOf(ask(device, files, tool))
       await page.mouse.move(left + first[0], top + first[1])
+      await setTimeout(clicked + DOUBLE_CLICK_MS + 50 - performance.now())
       await page.mouse.down()
       for (const [x, y] of others) await page.mouse.move(left + x, top + y, { steps: 2 })
       await page.mouse.up()
-      if (last) await page.mouse.click(left + last[0], top + last[1])
+      if (last) {
+        await page.mouse.click(left + last[0], top + last[1])
+        clicked = performance.now()
+      }
       const readSizes = async () => (await page.locator('svg text tspan').allTextContents()).filter(isSize)
       await expect.poll(readSizes, { message: name }).toEqual(texts[name as keyof typeof TOOLS])
     }
