@@ -80,12 +80,12 @@ export class EditorStore extends BaseStore {
     this.updateContent()
   }
 
-  /** For a text that takes a while: at the caret of now, or behind that paragraph when somebody has gone on writing. */
+  /** For a text that takes a while: it stands where the caret is now, and no word is torn apart. */
   keepCaret(): (html: string) => void {
     const place = this.oEditor?.getRange().cloneRange()
     return html => {
       const end = place && this.oEditor && findQuietPlace(this.oEditor, place)
-      if (end) this.changeContent(true, () => insertQuietly(end, convertFontSizesToPt(html)))
+      if (end) this.changeContent(true, () => insertQuietly(place, end, convertFontSizesToPt(html)))
       else this.insertContent(html)
     }
   }

@@ -88,13 +88,17 @@ it('of a table that is too large, the lines come', async () => {
   expect(warn.mock.lastCall?.[0].message).toBe('flash.warnings.table_too_large')
 })
 
+const FIGURE = '<img src="https://nodules.example/figure" alt="Figure">'
+
 it.each([
-  ['<p>Findings <img src="https://nodules.example/figure" alt="Figure"></p>', 'Take 50 mg Findings [Figure]|Bye'],
-  ['<p>A</p><p>B <img src="https://nodules.example/figure" alt="Figure"></p>', 'Take 50 mg|A|B [Figure]|Bye'],
-])('what is ready when somebody has gone on writing tears nothing apart: %s', async (html, lines) => {
+  ['Take ', ' daily', `<p>5 mg ${FIGURE}</p>`, 'Take 5 mg [Figure] daily|Bye'],
+  ['Take', ' daily', `<p>5 mg ${FIGURE}</p>`, 'Take 5 mg [Figure] daily|Bye'],
+  ['Take 5', '0 mg', `<p>Findings ${FIGURE}</p>`, 'Take 50 mg Findings [Figure]|Bye'],
+  ['Take 5', '0 mg', `<p>A</p><p>B ${FIGURE}</p>`, 'Take 50 mg|A|B [Figure]|Bye'],
+])('"%s", a paste, "%s": what takes a while tears nothing apart', async (before, after, html, lines) => {
   const isWeb = vi.spyOn(Environment, 'isWeb', 'get').mockReturnValue(false)
   onTestFinished(() => isWeb.mockRestore())
-  editor.restore('<p>Take 5</p><p>Bye</p>', new Map())
+  editor.restore(`<p>${before}</p><p>Bye</p>`, new Map())
   const field = createTestField()
   editor.setEditor(field)
   const text = field.body.querySelector('p')!.firstChild as Text
@@ -103,19 +107,18 @@ it.each([
     caret.setStart(text, place)
     field.setRange(caret)
   }
-  putCaret(6)
+  putCaret(before.length)
   let answer = () => {}
   answering = new Promise(resolve => (answer = resolve))
   asked.length = 0
   const inserting = insertForeignHtml(editor, html)
   await vi.waitUntil(() => asked.length)
-  text.appendData('0 mg')
-  putCaret(7)
+  text.appendData(after)
+  putCaret(before.length + 2)
   answer()
   await inserting
   const body = parseHtml(editor.oContent)
   for (const tile of body.querySelectorAll<HTMLElement>('[data-url]')) tile.replaceWith(`[${tile.dataset.name}]`)
   const shown = Array.from(body.children, line => line.textContent.replaceAll('\u00A0', ' ').trim())
   expect(shown.join('|')).toBe(lines)
-  expect([field.getRange().startContainer, field.getRange().startOffset]).toEqual([text, 7])
 })

@@ -18,12 +18,24 @@ function readBefore({ startContainer, startOffset }: Range): string {
 
 const BLOCKS = 'p, li, td, th, dd, dt, h1, h2, h3, h4, h5, h6, pre, blockquote, div'
 
-/** Puts a text behind that paragraph, or on its line when it is one itself. */
-export function insertQuietly(end: Range, html: string) {
+/**
+ * Puts a text at its place, though somebody has gone on writing behind it. Where that has become one word, and for whole
+ * paragraphs, it is the `end` of the paragraph.
+ */
+export function insertQuietly(place: Range, end: Range, html: string) {
   const nodes = [...parseHtml(html).childNodes]
   const paragraph = getElementAt(end)!
-  if (!nodes.some(({ nodeName }) => isBlockName(nodeName))) paragraph.append('\u00A0', ...nodes)
-  else if (/^(p|h\d|pre)$/.test(paragraph.localName)) paragraph.after(...nodes)
+  if (!nodes.some(({ nodeName }) => isBlockName(nodeName))) {
+    const rest = end.cloneRange()
+    rest.setStart(place.startContainer, place.startOffset)
+    const [isBehindWord, isBeforeWord] = [/\S$/.test(readBefore(place)), /^\S/.test(rest.toString())]
+    if (isBehindWord && isBeforeWord) return paragraph.append('\u00A0', ...nodes)
+    const line = paragraph.ownerDocument.createDocumentFragment()
+    // Browsers move a place before the blank that stood there.
+    line.append(isBehindWord ? '\u00A0' : '', ...nodes, isBeforeWord ? '\u00A0' : '')
+    place.collapse(true)
+    place.insertNode(line)
+  } else if (/^(p|h\d|pre)$/.test(paragraph.localName)) paragraph.after(...nodes)
   else paragraph.append(...nodes)
 }
 
