@@ -1,7 +1,13 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { Capacitor, CapacitorHttp, type HttpResponse } from '@capacitor/core'
 import { readForeign } from './foreign-site'
 
+vi.mock(import('@capacitor/core'), async original => ({
+  ...(await original()),
+  CapacitorHttp: { request: vi.fn() } as never,
+}))
 afterEach(() => {
+  vi.restoreAllMocks()
   vi.unstubAllGlobals()
   vi.useRealTimers()
 })
@@ -58,3 +64,20 @@ it.each(['http://172.32.0.1/', 'https://10.example.org/', 'http://[2606:4700::11
     expect((await readForeign(address, 1000))?.content.size).toBe(7)
   },
 )
+
+it.each([
+  ['https://example.com/page', 'Nodules', 2],
+  ['http://192.168.1.9/ward', undefined, 1],
+])('a phone that is led on to %s reads %j there', async (next, text, requests) => {
+  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
+  const ask = vi.mocked(CapacitorHttp.request).mockClear()
+  ask.mockImplementation(
+    async ({ url }): Promise<HttpResponse> =>
+      url === 'https://example.org/'
+        ? { url, status: 302, headers: { Location: next }, data: '' }
+        : { url, status: 200, headers: { 'content-type': 'text/html' }, data: btoa('Nodules') },
+  )
+  expect(await (await readForeign('https://example.org/', 1000))?.content.text()).toBe(text)
+  expect(ask).toHaveBeenCalledTimes(requests)
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ disableRedirects: true }))
+})

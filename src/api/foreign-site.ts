@@ -6,6 +6,7 @@ import { within } from 'src/core/plugins/http'
 import { isPublicAddress } from 'src/core/public-address'
 
 const TIMEOUT_MS = 10_000
+const MAX_HOPS = 10
 
 export type ForeignFile = {
   /** Where it was found in the end. */
@@ -33,12 +34,19 @@ async function readUpTo(limit: number, body: ReadableStream<Uint8Array>) {
   return new Blob(pieces)
 }
 
+/** The system would follow a page that leads into the own network: each step is looked at here. */
 async function readByPhone(url: string, headers: Record<string, string>) {
   const limits = { connectTimeout: TIMEOUT_MS, readTimeout: TIMEOUT_MS }
-  const answer = await CapacitorHttp.request({ method: 'GET', url, headers, responseType: 'blob', ...limits })
-  if (answer.status >= 400) return null
-  const type = Object.entries(answer.headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1]
-  return { url: answer.url || url, type: type ?? '', content: new Blob([fromBase64(answer.data)]) }
+  const options = { method: 'GET', headers, responseType: 'blob', disableRedirects: true, ...limits } as const
+  for (let hops = 0; hops < MAX_HOPS && isPublicAddress(url); hops++) {
+    const answer = await CapacitorHttp.request({ url, ...options })
+    const read = (name: string) => Object.entries(answer.headers).find(([key]) => key.toLowerCase() === name)?.[1]
+    const next = answer.status >= 300 && answer.status < 400 && read('location')
+    if (next) url = new URL(next, url).href
+    else if (answer.status >= 400) return null
+    else return { url, type: read('content-type') ?? '', content: new Blob([fromBase64(answer.data)]) }
+  }
+  return null
 }
 
 /** What the desktop shell has read in place of its page. */
