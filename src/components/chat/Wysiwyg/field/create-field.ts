@@ -72,7 +72,7 @@ function toField(editor: Editor): WritingField {
   let whole = 0
   let isWritten = false
   editor.on('BeforeAddUndo', event => {
-    if (event.originalEvent) isWritten = true // a key
+    if (event.originalEvent?.type.startsWith('key')) isWritten = true
     if (whole && !isWritten) event.preventDefault()
   })
   editor.on('input', () => void (isWritten = true))
