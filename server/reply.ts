@@ -39,8 +39,8 @@ export function reply(
   response.end(response.req.method === 'HEAD' ? undefined : body)
 }
 
-export const replyJson = (response: ServerResponse, status: number, body: unknown) =>
-  reply(response, status, 'application/json; charset=utf-8', JSON.stringify(body))
+export const replyJson = (response: ServerResponse, status: number, body: unknown, headers?: Record<string, string>) =>
+  reply(response, status, 'application/json; charset=utf-8', JSON.stringify(body), headers)
 
 /** Pages and pictures of this server run nothing and load nothing. */
 export const INERT = {

@@ -170,8 +170,13 @@ it('accounts, sessions, picture and the demo password outlive a restart', async 
 })
 
 it('settings and news are served under their raised versions', async () => {
-  const getSettings = async () => (await server.send('GET', '/settings/general_settings.json?v=1')).body
+  const path = '/settings/general_settings.json?v='
+  const getSettings = async () => (await server.send('GET', `${path}1`)).body
   const shipped = await getSettings()
+  const isCached = async (version: unknown) =>
+    (await fetch(`${server.url}${path}${version}`)).headers.get('cache-control') !== 'no-store'
+  const { version } = shipped
+  expect(await Promise.all([version, version + 1, crypto.randomUUID()].map(isCached))).toEqual([true, false, false])
   await server.control('POST versions', { news: 7, gsVersion: shipped.version + 1 })
   expect(await getSettings()).toEqual({ ...shipped, version: shipped.version + 1 })
   expect((await server.send('GET', '/news.json')).body).toEqual({ news: 7 })

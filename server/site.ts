@@ -31,9 +31,12 @@ const page = (title: string, text: string) => createPage(title, `<p>${text}</p>`
 const ROUTES: [pattern: RegExp, answer: (context: Context) => void][] = [
   [
     /^\/settings\/([\w.]+)$/,
-    ({ versions, response, match: [, name] }) => {
+    ({ request, versions, response, match: [, name] }) => {
       const file = versions.getSettingsFile(name)
-      replyJson(response, file ? 200 : 404, file ?? { errors: { message: 'There is no such file.' } })
+      if (!file) return replyJson(response, 404, { errors: { message: 'There is no such file.' } })
+      // Whoever asks for the edition in force may get it from a cache.
+      const isEdition = request.url?.endsWith(`?v=${file.version}`)
+      replyJson(response, 200, file, isEdition ? { 'Cache-Control': 'public, max-age=86400' } : {})
     },
   ],
   [

@@ -54,7 +54,7 @@ export class Versions {
     Object.assign(this.raised, versions)
   }
 
-  getSettingsFile(name: string): object | null {
+  getSettingsFile(name: string): { version: number } | null {
     if (!Object.hasOwn(SETTINGS_FILES, name)) return null
     const file = readShippedSettings(name as SettingsFile)
     return file && { ...file, version: this.get()[SETTINGS_FILES[name as SettingsFile]] }
