@@ -19,26 +19,28 @@ export const getStranger = (id: string): ShortContact => ({ id, updatedAt: 0, ac
 const isStranger = (participant: Participant) =>
   participant.type === ParticipantType.Contact &&
   participant.contact.accountType === AccountType.Unknown &&
-  !participant.contact.updatedAt
+  !participant.contact.deleted
 
 /**
- * The same lists, with what the back end knows of those whom this device doesn't: of the first `count`, or of all. Who
- * was merely addressed together with the user is asked for when they are shown.
+ * What the back end knows of those whom this device doesn't: of the first `count`, or of all. Who was merely addressed
+ * together with the user is asked for when they are shown.
  */
-export async function meetStrangers(
+export async function askForStrangers(
   lists: ReceiversLists,
   getContact: GetContact,
   count = Number.POSITIVE_INFINITY,
-): Promise<ReceiversLists> {
+): Promise<ReadonlyMap<string, ShortContact>> {
   const first = LIST_TYPES.flatMap(listType => lists[listType] ?? []).slice(0, count)
   const asked = workSideBySide(first.filter(isStranger), SIDE_BY_SIDE, ({ id }) => getContact(id))
-  if (!asked.length) return lists
-  const known = new Map((await Promise.all(asked)).map(contact => [contact.id, contact]))
-  const meet = (participant: Participant): Participant => {
+  return new Map((await Promise.all(asked)).map(contact => [contact.id, contact]))
+}
+
+export function nameStrangers(lists: ReceiversLists, known: ReadonlyMap<string, ShortContact>): ReceiversLists {
+  const name = (participant: Participant): Participant => {
     const contact = isStranger(participant) && known.get(participant.id)
     return contact ? ({ ...participant, contact } as Participant) : participant
   }
-  return Object.fromEntries(Object.entries(lists).map(([listType, list]) => [listType, list.map(meet)]))
+  return Object.fromEntries(Object.entries(lists).map(([listType, list]) => [listType, list.map(name)]))
 }
 
 /** The receivers of a stored message, list by list; addresses come first. */

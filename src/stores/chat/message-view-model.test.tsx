@@ -1,4 +1,5 @@
 import { RestApi } from 'src/api/rest-api'
+import { AccountType } from 'src/core/account-types'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
@@ -124,6 +125,15 @@ describe('receivers', () => {
     expect(test.calls.updateContact).toHaveBeenCalledWith(expect.objectContaining({ name: `Name ${ids[499]}` }))
     await message.meetEverybody()
     expect(asked()).toHaveLength(501)
+  })
+
+  it('whose profile could not be had are asked for again after a while', async () => {
+    await test.store({ id: '1', senderId: ANNA }, [{ contactId: BEN }, { contactId: OWN_ID }])
+    await test.db.Contact.createUpdate({ id: BEN, accountType: AccountType.Unknown, updatedAt: Date.now() - 3_600_000 })
+    const message = await open()
+    await vi.waitFor(() =>
+      expect(message.cReceiversWithStatuses.to?.[0]).toMatchObject({ contact: { name: `Name ${BEN}` } }),
+    )
   })
 
   it('an e-mail that was refused does not look delivered', async () => {

@@ -19,11 +19,12 @@ import { MessageAnswers } from './message-answers'
 import { findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
 import { MessageFileViewModel } from './message-file-view-model'
 import {
+  askForStrangers,
   type CallParticipants,
   getStranger,
   loadParticipants,
   loadReceivers,
-  meetStrangers,
+  nameStrangers,
   RECEIVERS_SHOWN_MAX,
   type ReceiversLists,
 } from './message-people'
@@ -238,9 +239,11 @@ export class MessageViewModel extends BaseStore {
       loadParticipants(cHistory ?? {}, this.ownId, this.getContact),
     ])
     const everybody = await loadReceivers(receivers, this.findContact)
-    const receiversLists = await meetStrangers(everybody, this.getContact, RECEIVERS_SHOWN_MAX)
+    const strangers = await askForStrangers(everybody, this.getContact, RECEIVERS_SHOWN_MAX)
     if (this.destroyed) return
+    const receiversLists = nameStrangers(everybody, strangers)
     this.setDetails({ contentEl, sender, receiversLists, participants }, receivers)
+    void this.meetEverybody(RECEIVERS_SHOWN_MAX)
     // Without what it answers it is still a message.
     this.loadChildren().catch(error => console.error(`What message ${id} answers could not be read`, error))
   }
@@ -254,14 +257,18 @@ export class MessageViewModel extends BaseStore {
     return (await this._session.contactsStore.findShortContact(id).catch(() => null)) ?? getStranger(id)
   }
 
-  /** For when all receivers are shown, here or among those to whom an answer goes. */
-  @bind async meetEverybody(): Promise<void> {
-    const before = this.oDetails?.receiversLists
-    const receiversLists = before && (await meetStrangers(before, this.getContact))
-    if (!receiversLists || receiversLists === before || this.destroyed) return
-    this.setReceivers(receiversLists)
-    for (const participant of Object.values(receiversLists).flat())
-      if (participant.type === ParticipantType.Contact) this._session.selectionStore.updateContact(participant.contact)
+  /** Whose profile could not be had the last time is asked for again, though not all the time. */
+  @bind private async renewContact(id: string): Promise<ShortContact> {
+    await this._session.contactsStore.saveContact(id, true).catch(() => undefined)
+    return this.getContact(id)
+  }
+
+  /** For when all receivers are shown, here or among those to whom an answer goes; or only the first ones. */
+  @bind async meetEverybody(count?: number): Promise<void> {
+    const strangers = await askForStrangers(this.oDetails?.receiversLists ?? {}, this.renewContact, count)
+    if (this.destroyed || !strangers.size) return
+    this.setStrangers(strangers)
+    for (const contact of strangers.values()) this._session.selectionStore.updateContact(contact)
   }
 
   private async loadContent(): Promise<HTMLElement | null> {
@@ -389,8 +396,9 @@ export class MessageViewModel extends BaseStore {
     if (details.contentEl && isLong(details.contentEl)) this.oIsContentCollapsable = true
     this.oDeliverStatuses = new Map(statuses)
   }
-  @actionBound private setReceivers(receiversLists: ReceiversLists) {
-    if (this.oDetails) this.oDetails = { ...this.oDetails, receiversLists }
+  @actionBound private setStrangers(strangers: ReadonlyMap<string, ShortContact>) {
+    const details = this.oDetails!
+    this.oDetails = { ...details, receiversLists: nameStrangers(details.receiversLists, strangers) }
   }
   @actionBound private setContent(files: ReadonlyMap<string, MessageFileViewModel>, links: Map<string, LinkEntry>) {
     this.oFilesMap = files
