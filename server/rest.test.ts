@@ -173,7 +173,7 @@ it('settings and news are served under their raised versions', async () => {
   const path = '/settings/general_settings.json?v='
   const getSettings = async () => (await server.send('GET', `${path}1`)).body
   const shipped = await getSettings()
-  const isCached = async (version: unknown) =>
+  const isCached = async (version: number | string) =>
     (await fetch(`${server.url}${path}${version}`)).headers.get('cache-control') !== 'no-store'
   const { version } = shipped
   expect(await Promise.all([version, version + 1, crypto.randomUUID()].map(isCached))).toEqual([true, false, false])
