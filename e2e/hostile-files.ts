@@ -154,7 +154,6 @@ export async function findHeldUp(
         stop = Math.min(longest, (await readWork()) - before)
       }
       const memory = (await measure(() => Promise.race([look(), silence]))) - rest
-      console.log(files.length, place, stop, memory)
       if (stop > limit || memory > MAX_MEGABYTES)
         found.push(
           `${files.map(({ name }) => name).join()}, ${place}: ${Math.round(stop)} ms, ${Math.round(memory)} MB`,
