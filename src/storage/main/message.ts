@@ -5,7 +5,7 @@ import type { FilesApi } from '../files-api'
 import { getMessagePage, type PageRequest } from '../message-page'
 import type { ChatFilters, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord, Period } from '../records'
 import { getSearchText } from '../search-text'
-import type { SQLStatement, SQLValue } from '../sql-connection'
+import type { SQLRow, SQLStatement, SQLValue } from '../sql-connection'
 import { upsertChat } from './chat'
 import type { fileTable } from './file'
 import { messageDeletion } from './message-deletion'
@@ -17,6 +17,7 @@ const Tables = Adapters.SQLite
 export type MessageTwin = { message: MessageRecord; files: readonly FileRecord[] }
 
 const REINDEX_PAGE = 100
+const UNREAD_PAGE = 5000
 
 /** The partner's messages, and the user's own that went to the partner. */
 const OF_CHAT = `(m.senderId = ? OR
@@ -239,7 +240,22 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         const rows = await readAll('read.allRequesters', statement, MessageType.ComAccess, ComAccessStage.New)
         return rows.map(({ senderId }) => senderId)
       },
-      allUnreadIds: () => readIds('read.allUnreadIds', 'm.read = 0 AND +m.child IS NULL'),
+      /** A few at a time: over the years there may be 100,000, and others have a turn in between. */
+      allUnreadIds: async (): Promise<string[]> => {
+        const pages: SQLRow[][] = []
+        let last = 0
+        do {
+          const page = await readAll(
+            'read.allUnreadIds',
+            `SELECT rowid AS number, id FROM Message m WHERE m.read = 0 AND m.rowid > ? AND +m.child IS NULL
+              ORDER BY m.rowid LIMIT ${UNREAD_PAGE}`,
+            last,
+          )
+          pages.push(page)
+          last = page.at(-1)?.number
+        } while (pages.at(-1)!.length === UNREAD_PAGE)
+        return pages.flatMap(page => page.map(({ id }) => id))
+      },
       /** Who wrote the messages that link to this one; null for the user. */
       linkersIds: async (id: string): Promise<(string | null)[]> =>
         (await readAll('read.linkersIds', 'SELECT DISTINCT senderId FROM Message WHERE linkedId = ?', id)).map(
@@ -265,6 +281,13 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         )
         return new Map(rows.map(({ id, senderId }) => [id, senderId]))
       },
+      /** Of those of the messages that are read now, as above. */
+      readAuthorsIds: async (ids: readonly string[]): Promise<Map<string, string | null>> => {
+        const statement = `SELECT id, senderId FROM Message WHERE id IN (SELECT value FROM json_each(?)) AND read = 1
+          AND type <> 'Deleted' AND child IS NULL`
+        const rows = await readAll('read.readAuthorsIds', statement, JSON.stringify(ids))
+        return new Map(rows.map(({ id, senderId }) => [id, senderId]))
+      },
       /** Those of the messages that invite somebody. */
       invitationsIds: async (ids: readonly string[]): Promise<Set<string>> => {
         const rows = await readByKeys(
@@ -282,12 +305,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       read: async (id: string, read: boolean) => {
         await sql.executeStatement('PrivateSQL.Message.update.read', updateRead(id, read))
       },
-      readMultiple: async (ids: string[], read: boolean) => {
+      readMultiple: async (ids: readonly string[], read: boolean) => {
         if (!ids.length) return
-        await sql.executeTransaction(
-          'T PrivateSQL.Message.update.read',
-          ids.map(id => updateRead(id, read)),
-        )
+        const statement = 'UPDATE Message SET read = ? WHERE id IN (SELECT value FROM json_each(?)) AND read <> ?'
+        const values = [read ? 1 : 0, JSON.stringify(ids), read ? 1 : 0]
+        await sql.executeTransaction('T PrivateSQL.Message.update.read', [{ statement, values }])
       },
       linkedId: (id: string, linkedId: string) =>
         write(sql, 'PrivateSQL.Message.update.linkedId', 'UPDATE Message SET linkedId = ? WHERE id = ?', [

@@ -4,6 +4,7 @@ import { JPEG_MIME } from 'src/core/media/file-types'
 import { scaleToMegapixels } from 'src/core/media/fit-size'
 import { isPictureTooLarge } from 'src/core/media/picture-size'
 import { fetchRange } from './addresses'
+import { getBase64FromBlob } from './bytes'
 import { createDrawing, toBlob } from './canvas'
 import { drawer } from './media-worker'
 import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame } from './picture-layout'
@@ -52,8 +53,8 @@ export async function getNaturalSizeFromUrlImage(url: string) {
 }
 
 /** Browsers write down what a page has drawn only while the page rests: on a busy device that takes ten seconds. */
-export async function getBlobFromCanvas(canvas: HTMLCanvasElement): Promise<Blob | null> {
-  const options = { type: JPEG_MIME, quality: 1 }
+export async function getBlobFromCanvas(canvas: HTMLCanvasElement, type = JPEG_MIME): Promise<Blob | null> {
+  const options = { type, quality: 1 }
   try {
     const picture = await createImageBitmap(canvas)
     return await drawer.run('writePicture', { ...options, picture }, [picture])
@@ -98,8 +99,21 @@ export async function createCompressedImageBlobFromUrl(url: string, mimeType: st
   return canvas && toBlob(canvas, mimeType)
 }
 
-/** The app's icon with the number of unread messages, as a PNG data URL. */
-export async function createIconWithBadge(count: number, color: string, textColor: string): Promise<string | null> {
+let lastIcon: { name: string; picture: Promise<string | null> } | undefined
+
+/** The app's icon with the number of unread messages, as a PNG data URL. Most numbers above the largest one look alike. */
+export function createIconWithBadge(count: number, color: string, textColor: string): Promise<string | null> {
+  const name = [layOutBadge(count).text, color, textColor].join()
+  if (lastIcon?.name === name) return lastIcon.picture
+  const icon = { name, picture: drawIcon(count, color, textColor) }
+  lastIcon = icon
+  void icon.picture.then(picture => {
+    if (!picture && lastIcon === icon) lastIcon = undefined
+  })
+  return icon.picture
+}
+
+async function drawIcon(count: number, color: string, textColor: string): Promise<string | null> {
   try {
     const icon = await createImageElement('/icon.png')
     const drawing = createDrawing(ICON_SIZE, ICON_SIZE)
@@ -113,7 +127,8 @@ export async function createIconWithBadge(count: number, color: string, textColo
     context.fill()
     Object.assign(context, { font, fillStyle: textColor, textAlign: 'center', textBaseline: 'middle' })
     context.fillText(text, textX, textY)
-    return canvas.toDataURL()
+    const picture = await getBlobFromCanvas(canvas, 'image/png')
+    return picture && (await getBase64FromBlob(picture))
   } catch (error) {
     console.error('The icon could not be drawn', error)
     return null

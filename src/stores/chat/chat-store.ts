@@ -1,11 +1,10 @@
 import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
 import { ComposedStore } from 'src/core/composed-store'
-import { bind, log, logAs } from 'src/core/decorators'
+import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { ComAccessStage } from 'src/core/message-enums'
 import { PanelId } from 'src/core/panel-id'
 import type { MessageRecord, ReceiverStatus, ShortContact } from 'src/storage/records'
-import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { MessageSender } from '../transfer/message-sender'
@@ -15,6 +14,7 @@ import { ChatPages } from './chat-pages'
 import { prepareContent } from './clean-content'
 import { LinkedMessages } from './linked-messages'
 import { MessageViewModel } from './message-view-model'
+import { UnreadMessages } from './unread-messages'
 
 const QMAIL_LINE_HEIGHT = 24
 
@@ -41,11 +41,12 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   readonly index = this.pages.index
   readonly getMessages = this.pages.getMessages
 
+  private readonly unread = new UnreadMessages(this._session.db)
+  readonly updateUnreadMessages = () => this.unread.load()
+
   private readonly linkedMessages = new LinkedMessages(this._session.selectionStore)
 
   @observable accessor oMessageIdInViewer: string | null = null
-  @observableRef accessor oSelfUnreadMessages: readonly string[] = []
-  @observableRef accessor oUnreadMessages: readonly string[] = []
   @observableRef accessor oChatElement: HTMLElement | null = null
   @observableRef accessor oCtxMenu: (PointerRect & { html: string; text: string }) | null = null
   @observableRef accessor oDeletedUsersModal: readonly ShortContact[] | null = null
@@ -85,6 +86,13 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   get oPeriod() {
     return this.narrowing.oPeriod
   }
+  /** Without notes to oneself. */
+  get oUnreadMessages() {
+    return this.unread.others
+  }
+  get oSelfUnreadMessages() {
+    return this.unread.notes
+  }
   /** Is being answered or forwarded. */
   get oLinkedMessage() {
     return this.linkedMessages.shown
@@ -118,21 +126,14 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
 
   // News
 
-  private refreshUnread() {
-    this.updateUnreadMessages().catch(() => undefined)
-  }
-
-  @bind async updateUnreadMessages(): Promise<void> {
-    const ids = await this._session.db.Message.read.allUnreadIds()
-    const isSelf = (id: string) => id.startsWith(SELF_MESSAGE_PREFIX)
-    this.setSelfUnreadMessages(ids.filter(isSelf))
-    this.setUnreadMessages(ids.filter(id => !isSelf(id)))
-  }
-
   @actionBound handleNewMessage(message: MessageRecord, chatsIds: readonly string[]) {
-    if (!message.read) this.refreshUnread()
+    if (!message.read && !message.child) this.unread.add(message.id)
+    this.showNewMessage(message, chatsIds)
+  }
+
+  @actionBound private showNewMessage(message: MessageRecord, chatsIds: readonly string[]) {
     const page = this.oResults
-    if (page?.loading) return this.pages.tellAfterReading(() => this.handleNewMessage(message, chatsIds))
+    if (page?.loading) return this.pages.tellAfterReading(() => this.showNewMessage(message, chatsIds))
     if (!page || !this.cActiveChat) return
     if (this.pages.belongsToPage(message, chatsIds)) this.pages.addToPage(message)
     for (const parent of [...(this.index.absentChildren.get(message.id) ?? [])]) {
@@ -142,7 +143,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
 
   @actionBound handleDeleteMessages(messagesIds: readonly string[]) {
     const ids = new Set(messagesIds)
-    this.refreshUnread()
+    this.unread.remove(messagesIds)
     this.linkedMessages.remove(ids) // nothing is left to answer
     if (this.oMessageIdInViewer && ids.has(this.oMessageIdInViewer)) this._session.viewerStore.close()
     this.pages.tellAfterReading(() => this.pages.removeFromPage(ids))
@@ -161,12 +162,13 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
 
   @actionBound handleUpdateMessageRead(messageId: string, read: boolean) {
     this.setRead([messageId], read)
-    this.refreshUnread()
+    if (read) this.unread.remove([messageId])
+    else this.updateUnreadMessages().catch(() => undefined) // it may be a copy that came with another one
   }
 
   @actionBound handleReadAllMessages(messageIds: readonly string[]) {
     this.setRead(messageIds, true)
-    this.refreshUnread()
+    this.unread.remove(messageIds)
   }
 
   private setRead(ids: readonly string[], read: boolean) {
@@ -181,7 +183,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
       message.setRead(true)
       message.setCaStage(ComAccessStage.Accepted)
     }
-    this.refreshUnread()
+    this.unread.remove([messageId])
   }
 
   @bind handleUpdateMessageReceiverStatuses(messageId: string, receiverId: string, fields: ReceiverStatus) {
@@ -292,12 +294,6 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   }
   @actionBound private setCtxMenu(value: ChatStore['oCtxMenu']) {
     this.oCtxMenu = value
-  }
-  @actionBound @log('value') private setUnreadMessages(value: readonly string[]) {
-    this.oUnreadMessages = value
-  }
-  @actionBound @logAs('setUnreadSelfMessage', 'value') private setSelfUnreadMessages(value: readonly string[]) {
-    this.oSelfUnreadMessages = value
   }
   @actionBound @log('value') setMessageIdInViewer(value: string | null) {
     this.oMessageIdInViewer = value

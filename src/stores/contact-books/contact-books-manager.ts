@@ -15,6 +15,9 @@ const MAX_CONTACT_BOOKS = 7
 
 const FIRST_CHATS = 50
 
+/** Thousands of messages may come at once, and each tells of its chat. */
+const GATHERING_MS = 100
+
 const DEFAULT_CONTACT_BOOKS = [
   { name: 'Business', icon: 77 },
   { name: 'Private', icon: 76 },
@@ -26,6 +29,18 @@ export type SyncedContactBook = ContactBookData & { membersIds: string[] }
 
 /** Ids of contacts whose chats came, changed or went. */
 type ContactChanges = { create?: readonly string[]; update?: readonly string[]; delete?: readonly string[] }
+
+/** The later one holds where both name somebody. Without a list, everybody is meant. */
+function joinChanges(first?: ContactChanges, next?: ContactChanges): ContactChanges | undefined {
+  if (!first || !next) return undefined
+  const created = new Set(next.create)
+  const deleted = new Set(next.delete)
+  return {
+    create: [...new Set([...(first.create ?? []).filter(id => !deleted.has(id)), ...created])],
+    update: [...new Set([...(first.update ?? []), ...(next.update ?? [])])],
+    delete: [...new Set([...(first.delete ?? []).filter(id => !created.has(id)), ...deleted])],
+  }
+}
 
 /** The contact books of a user, and everybody whom the user has a chat with. */
 export class ContactBooksManager extends BaseStore {
@@ -40,6 +55,9 @@ export class ContactBooksManager extends BaseStore {
 
   private readonly chats: LoadedContacts
   private readonly changes = new KeyedQueue()
+  /** What has changed since the last reading, while that was just now. */
+  private gathered: { changes?: ContactChanges; end: Promise<void> } | null = null
+  private lastReading = 0
 
   constructor(readonly _session: SessionStore) {
     super('ContactBooksManager')
@@ -170,8 +188,25 @@ export class ContactBooksManager extends BaseStore {
     })
   }
 
-  /** Reads anew what is shown of these contacts; of all without `changes`. */
-  @bind @log('changes') async handleUpdatedContacts(changes?: ContactChanges): Promise<void> {
+  /** Reads anew what is shown of these contacts; of all without `changes`. What follows quickly is read together. */
+  @bind @log('changes') handleUpdatedContacts(changes?: ContactChanges): Promise<void> {
+    if (this.gathered) {
+      this.gathered.changes = joinChanges(this.gathered.changes, changes)
+      return this.gathered.end
+    }
+    const wait = this.lastReading + GATHERING_MS - Date.now()
+    if (wait <= 0 || wait > GATHERING_MS) return this.readChanges(changes)
+    const end = new Promise(resolve => setTimeout(resolve, wait)).then(() => {
+      const gathered = this.gathered!
+      this.gathered = null
+      return this.destroyed ? undefined : this.readChanges(gathered.changes)
+    })
+    this.gathered = { changes, end }
+    return end
+  }
+
+  private async readChanges(changes?: ContactChanges) {
+    this.lastReading = Date.now()
     const books = [...this.oContactBooks.values()]
     if (!changes) {
       await Promise.all([this.initializeChats(), ...books.map(book => book.updateContacts())])

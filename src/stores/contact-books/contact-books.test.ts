@@ -197,6 +197,8 @@ it('a slow old reading neither replaces a newer one nor brings a deleted chat ba
       },
     }),
   )
+  let time = Date.now()
+  vi.spyOn(Date, 'now').mockImplementation(() => (time += 1000)) // each is told of long after the one before
   const [first, second, third] = [{ create: [ANNA] }, { update: [ANNA] }, { create: [BEN] }].map(
     manager.handleUpdatedContacts,
   )
@@ -209,6 +211,22 @@ it('a slow old reading neither replaces a newer one nor brings a deleted chat ba
   answers[2]('gone')
   await third
   expect([...manager.oChats.values()].map(({ id, localName }) => [id, localName])).toEqual([[ANNA, 'new']])
+})
+
+it('the chats of messages that come at once are read together, and end as the last one has left them', async () => {
+  const { books, db, contactsStore } = test
+  for (const id of [ANNA, BEN, CLARA]) await contactsStore.saveContact(id)
+  for (const id of [ANNA, BEN, CLARA]) await addChat(id)
+  await books.handleUpdatedContacts()
+  const read = vi.spyOn(contactsStore, 'getStoredSearchContacts')
+  await db.Chat.delete(BEN)
+  const changes = Array.from({ length: 100 }, (_, i) => ({ create: [[ANNA, CLARA][i % 2]] }))
+  const [last] = [...changes, { create: [BEN] }, { delete: [BEN, CLARA] }, { create: [CLARA] }]
+    .map(books.handleUpdatedContacts)
+    .reverse()
+  await last
+  expect([...books.oChats.keys()].sort()).toEqual([ANNA, CLARA].sort())
+  expect(read.mock.calls.length).toBeLessThanOrEqual(2)
 })
 
 it('known chats are shown while an unknown contact is still being fetched', async () => {

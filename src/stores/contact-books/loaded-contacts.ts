@@ -37,7 +37,7 @@ export class LoadedContacts {
   private show(reading: number, loaded: (readonly [string, SearchContact])[]) {
     const current = loaded.filter(([id]) => reading > (this.settled.get(id) ?? 0))
     for (const [id] of current) this.settled.set(id, reading)
-    if (current.length) this.set(new Map([...this.contacts, ...current]))
+    if (current.length) this.change(contacts => current.forEach(([id, contact]) => contacts.set(id, contact)))
   }
 
   remove(ids: readonly string[]) {
@@ -45,7 +45,7 @@ export class LoadedContacts {
       this.running.delete(id)
       this.settled.set(id, this.count)
     }
-    if (ids.some(id => this.contacts.has(id))) this.set(new Map([...this.contacts].filter(([id]) => !ids.includes(id))))
+    if (ids.some(id => this.contacts.has(id))) this.change(contacts => ids.forEach(id => contacts.delete(id)))
   }
 
   /** Shows exactly these contacts. */
@@ -55,7 +55,9 @@ export class LoadedContacts {
     await this.load(wanted)
   }
 
-  @action private set(contacts: ReadonlyMap<string, SearchContact>) {
+  @action private change(work: (contacts: Map<string, SearchContact>) => void) {
+    const contacts = new Map(this.contacts)
+    work(contacts)
     this.contacts = contacts
   }
 }

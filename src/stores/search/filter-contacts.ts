@@ -107,7 +107,10 @@ function passes(contact: SearchContact, accepted: Accepted): boolean {
   })
 }
 
-/** In the order of the given map. Thousands of contacts pass here with each letter: nothing is made anew for each. */
+/**
+ * In the order of the given map, which is the answer itself where nobody is left out. Thousands of contacts pass here with
+ * each letter: nothing is made anew for each.
+ */
 export function getFilteredResults(
   contacts: ReadonlyMap<string, SearchContact>,
   words: readonly string[],
@@ -116,6 +119,7 @@ export function getFilteredResults(
 ): ReadonlyMap<string, SearchContact> {
   const wantedId = getUserIdFromKeywords(words)
   const accepted = toAccepted(filters)
+  if (!words.length && !accepted.length && !postFilters.length) return contacts
   const results = new Map<string, SearchContact>()
   for (const [id, contact] of contacts) {
     const isMeant = wantedId

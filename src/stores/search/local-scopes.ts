@@ -2,6 +2,7 @@ import { computed } from 'mobx'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { SearchContact } from '../contacts/contacts-store'
+import { ContactOrder } from './contact-order'
 import { getFilteredResults, getSearchText } from './filter-contacts'
 import { CHATS_POST_FILTERS, CONTACTS_POST_FILTERS } from './post-filters'
 import type { SearchManager } from './search-manager'
@@ -11,15 +12,17 @@ type Contacts = ReadonlyMap<string, SearchContact>
 
 const NOBODY: Contacts = new Map()
 
-/** Sorted and read before anybody types: then contacts are only left out. */
-function sortContacts(contacts: Contacts, compare: (a: SearchContact, b: SearchContact) => number): Contacts {
-  contacts.forEach(getSearchText)
-  return new Map([...contacts].sort(([, a], [, b]) => compare(a, b)))
-}
+const getTime = ({ statuses }: SearchContact) => statuses?.updatedAt ?? 0
+const compareTimes = (a: SearchContact, b: SearchContact) => getTime(b) - getTime(a)
 
 abstract class LocalScopeStore extends SearchScopeStore {
   protected filter(contacts: Contacts): Contacts {
     return getFilteredResults(contacts, this.cWords, this.cCleanFilters, this.oActivePostFilters)
+  }
+
+  /** Sorted and read before anybody types: then contacts are only left out. */
+  protected pick(results: Contacts, all: Contacts, sorted: readonly SearchContact[]): readonly SearchContact[] {
+    return results === all ? sorted : sorted.filter(({ id }) => results.has(id))
   }
 
   protected get books() {
@@ -30,18 +33,22 @@ abstract class LocalScopeStore extends SearchScopeStore {
 export class SearchChats extends LocalScopeStore {
   readonly supportedPostFilters = CHATS_POST_FILTERS
   readonly cNoCriteria = false
+  private readonly order = new ContactOrder()
 
   constructor(manager: SearchManager) {
     super('SearchChats', manager)
   }
 
-  @computed private get cSortedChats(): Contacts {
-    const getTime = ({ statuses }: SearchContact) => statuses?.updatedAt ?? 0
-    return sortContacts(this.books?.oChats ?? NOBODY, (a, b) => getTime(b) - getTime(a))
+  private get chats() {
+    return this.books?.oChats ?? NOBODY
+  }
+
+  @computed private get cSortedChats(): readonly SearchContact[] {
+    return this.order.sort(this.chats, compareTimes, getSearchText)
   }
 
   @computed get cResults(): readonly ShortContact[] {
-    return [...this.filter(this.cSortedChats).values()]
+    return this.pick(this.filter(this.chats), this.chats, this.cSortedChats)
   }
 
   @computed get cResultsBadge(): string | null {
@@ -49,39 +56,50 @@ export class SearchChats extends LocalScopeStore {
   }
 
   @computed get cWarningBadge(): string | null {
-    const chats = [...(this.books?.oChats.values() ?? [])]
-    return toBadge(chats.reduce((sum, { statuses }) => sum + (statuses?.unreadCount ?? 0), 0))
+    let sum = 0
+    for (const { statuses } of this.chats.values()) sum += statuses?.unreadCount ?? 0
+    return toBadge(sum)
   }
 }
 
 export class SearchContacts extends LocalScopeStore {
   readonly supportedPostFilters = CONTACTS_POST_FILTERS
   readonly cWarningBadge = null
+  private readonly orders = new Map<string, ContactOrder>()
 
   constructor(manager: SearchManager) {
     super('SearchContacts', manager)
   }
 
-  @computed private get cSortedBooks(): ReadonlyMap<string, Contacts> {
+  @computed private get cCompareNames() {
     const { session } = this.manager.mode
     const lastNameIsFirst = session?.userSettingsStore.oLastNameIsFirst
     const { compare } = new Intl.Collator(session?.userSettingsStore.oInterfaceLanguage)
-    const sortByName = (members: Contacts) => {
-      const names = new Map(
-        [...members.values()].map(member => [member, getContactFullName(member, false, lastNameIsFirst)]),
-      )
-      return sortContacts(members, (a, b) => compare(names.get(a)!, names.get(b)!))
+    const names = new WeakMap<SearchContact, string>()
+    const getName = (contact: SearchContact) => {
+      const name = names.get(contact) ?? getContactFullName(contact, false, lastNameIsFirst)
+      names.set(contact, name)
+      return name
     }
-    return new Map((this.books?.cSortedContactBooks ?? []).map(book => [book.oData.id, sortByName(book.oMembers)]))
+    return (a: SearchContact, b: SearchContact) => compare(getName(a), getName(b))
+  }
+
+  private sortBook(id: string, members: Contacts) {
+    const order = this.orders.get(id) ?? new ContactOrder()
+    this.orders.set(id, order)
+    return order.sort(members, this.cCompareNames, getSearchText)
   }
 
   /** By the ids of the contact books, in their order. */
   @computed get cAllResults(): ReadonlyMap<string, Contacts> {
-    return new Map([...this.cSortedBooks].map(([id, members]) => [id, this.filter(members)]))
+    return new Map((this.books?.cSortedContactBooks ?? []).map(book => [book.oData.id, this.filter(book.oMembers)]))
   }
 
   @computed get cResults(): readonly ShortContact[] {
-    return [...(this.cAllResults.get(this.books?.oActiveContactBookId ?? '')?.values() ?? [])]
+    const id = this.books?.oActiveContactBookId ?? ''
+    const members = this.books?.cSortedContactBooks.find(book => book.oData.id === id)?.oMembers
+    const results = this.cAllResults.get(id)
+    return members && results ? this.pick(results, members, this.sortBook(id, members)) : []
   }
 
   @computed get cNoCriteria(): boolean {
