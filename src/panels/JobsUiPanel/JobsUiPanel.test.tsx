@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { RootContext, SessionContext } from 'src/components/contexts'
 import { JobFailReason, RefusalReason } from 'src/core/job-enums'
@@ -198,4 +198,25 @@ it('opens with what has failed, and names message, file and reason', async () =>
   const row = (await screen.findByText('Ben')).closest('li')!
   await within(row).findByText('Results: first · scan.png')
   expect(row.textContent).toContain(`${D}.job_error`)
+})
+
+it('of thousands of receivers, those in view are drawn; more follow at their end', async () => {
+  let reachEnd = () => {}
+  class Observer {
+    constructor(report: (entries: { isIntersecting: boolean }[]) => void) {
+      reachEnd = () => report([{ isIntersecting: true }])
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Observer)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const others = Array.from({ length: 118 }, (_, i) => String(4e15 + i))
+  await act(() => jobs.savePendingJobs(jobs.getSendJobs('third', others)))
+  const countRows = () => document.querySelectorAll('ul > li').length
+  expect(countRows()).toBe(51)
+  act(reachEnd)
+  expect(countRows()).toBe(101)
+  act(reachEnd)
+  expect(countRows()).toBe(120)
 })

@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log, logAs } from 'src/core/decorators'
 import { JobFailReason, type RefusalReason } from 'src/core/job-enums'
@@ -261,11 +262,13 @@ export class JobEnds {
     if (!actions.length) return
     await this.registry.whileBusy(async () => {
       for (let start = 0; start < actions.length; start += JOBS_CHUNK_SIZE) {
-        const results = actions
-          .slice(start, start + JOBS_CHUNK_SIZE)
-          .map(({ method, job, reason = JobFailReason.Expired }) =>
+        const slice = actions.slice(start, start + JOBS_CHUNK_SIZE)
+        // In one go: else all receivers look at their jobs again after each one.
+        const results = runInAction(() =>
+          slice.map(({ method, job, reason = JobFailReason.Expired }) =>
             method === 'failJob' ? this.failJob(job, reason) : this[method](job),
-          )
+          ),
+        )
         await this.executePostActions(joinPostActions(results))
       }
     })

@@ -1,4 +1,4 @@
-import { observable, runInAction } from 'mobx'
+import { autorun, observable, runInAction } from 'mobx'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { JobFailReason, JobType, RefusalReason } from 'src/core/job-enums'
@@ -524,6 +524,20 @@ describe('the user', () => {
     expect(manager.cChangeJobPriority).toEqual({ ...first, priority: 9 })
     expect(running()?.id).toBe(second.id)
     expect((await rows()).map(({ priority }) => priority)).toEqual([9, null])
+  })
+
+  it('gives up on many without all receivers looking at their jobs after each one', async () => {
+    const others = Array.from({ length: 200 }, (_, i) => String(5e15 + i))
+    await deliver('many', ANNA, ...others)
+    let looks = 0
+    const stop = autorun(() => {
+      manager.registry.observeJobs()
+      looks++
+    })
+    manager.failAllJobs()
+    await vi.waitFor(() => expect(manager.cFailedJobsCount.external).toBe(201))
+    stop()
+    expect(looks).toBeLessThan(10)
   })
 
   it('deletes thousands of jobs in slices', async () => {

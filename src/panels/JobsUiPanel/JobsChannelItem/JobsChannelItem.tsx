@@ -15,6 +15,7 @@ import { isInternalChannel, type JobsById } from 'src/stores/jobs/job-rules'
 import { HINDRANCE_TEXTS } from '../hindrance-texts'
 import { JobAbout } from '../JobAbout/JobAbout'
 import { FAILURE_TEXTS, JobItem } from '../JobItem/JobItem'
+import { useRowSteps } from '../use-row-steps'
 import styles from './JobsChannelItem.module.css'
 
 type Props = {
@@ -74,21 +75,9 @@ const Failure = observer(function Failure({ jobs, namesMessage }: Pick<Props, 'j
   )
 })
 
-/** For a device that was away for weeks there may be thousands: more follow when the last one comes into view. */
-const ROWS_STEP = 50
-
 const Jobs = observer(function Jobs({ jobs, failed }: Pick<Props, 'stateKey' | 'failed'> & { jobs: JobsById }) {
   const [shownId, setShownId] = useState<string | null>(null)
-  const [rowsCount, setRowsCount] = useState(ROWS_STEP)
-  const [end, setEnd] = useState<HTMLElement | null>(null)
-  useEffect(() => {
-    if (!end) return
-    const observed = new IntersectionObserver(
-      entries => entries.at(-1)!.isIntersecting && setRowsCount(rowsCount + ROWS_STEP),
-    )
-    observed.observe(end)
-    return () => observed.disconnect()
-  }, [end, rowsCount])
+  const [rowsCount, setEnd] = useRowSteps()
   return (
     <ul className={styles.jobs}>
       {[...jobs.values()].slice(0, rowsCount).map(job => (

@@ -7,6 +7,7 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import type { JobsById } from 'src/stores/jobs/job-rules'
 import type { JobsChannel } from 'src/stores/jobs/jobs-channel'
 import { JobsChannelItem } from '../JobsChannelItem/JobsChannelItem'
+import { useRowSteps } from '../use-row-steps'
 import styles from './JobsTree.module.css'
 
 type Props = {
@@ -17,11 +18,18 @@ type Props = {
   | { channels: ReadonlyMap<string, JobsById>; failed: true }
 )
 
+function take<T>(channels: ReadonlyMap<string, T>, count: number): [string, T][] {
+  const rows: [string, T][] = []
+  for (const row of channels) if (rows.push(row) >= count) break
+  return rows
+}
+
 /** Jobs by whom or what they are for; one of these is open at most. */
 export const JobsTree = observer(function JobsTree({ stateKey, ...list }: Props) {
   const t = useTranslation()
   const jobs = useSession().jobsManagerStore
   const [activeId, setActiveId] = useState<string | null>(null)
+  const [rowsCount, setEnd] = useRowSteps()
   if (!list.channels.size) {
     return (
       <Placeholder
@@ -52,10 +60,10 @@ export const JobsTree = observer(function JobsTree({ stateKey, ...list }: Props)
       </div>
       <ul>
         {list.failed
-          ? Array.from(list.channels, ([id, failedJobs]) => (
+          ? take(list.channels, rowsCount).map(([id, failedJobs]) => (
               <JobsChannelItem key={id} {...common} channelId={id} jobs={failedJobs} active={id === activeId} failed />
             ))
-          : Array.from(list.channels, ([id, channel]) => (
+          : take(list.channels, rowsCount).map(([id, channel]) => (
               <JobsChannelItem
                 key={id}
                 {...common}
@@ -66,6 +74,7 @@ export const JobsTree = observer(function JobsTree({ stateKey, ...list }: Props)
                 onUnblock={channel.isResting ? channel.unblockChannel : undefined}
               />
             ))}
+        {list.channels.size > rowsCount && <li ref={setEnd} className={styles.more} />}
       </ul>
     </>
   )
