@@ -24,4 +24,5 @@ export const JOBS_DB_SCHEMA: UpgradeStep[] = [
   },
   { toVersion: 4, statements: ['ALTER TABLE Job ADD COLUMN contactId TEXT'] },
   { toVersion: 5, statements: ['ALTER TABLE Job ADD COLUMN takenBy TEXT'] },
+  { toVersion: 6, statements: ['ALTER TABLE Job ADD COLUMN readIds TEXT'] },
 ]

@@ -226,7 +226,13 @@ export type Job = JobBase &
         lacks?: { messagesIds: readonly string[]; since: number }
       }
     | { type: JobType.SyncQmailToInternalDevice; messageId: string; senderId?: string; deviceId: string }
-    | { type: JobType.SyncQmailStatusesToInternalDevice; messageId: string; deviceId: string }
+    | {
+        type: JobType.SyncQmailStatusesToInternalDevice
+        messageId: string
+        deviceId: string
+        /** Was read at once with many others, the first of which is `messageId`: one job tells of all. */
+        readIds?: readonly string[]
+      }
     | { type: JobType.SyncContactBooksToInternalDevice; deviceId: string }
     | { type: JobType.SyncComAccessStatus; contactId: string; deviceId: string }
   )

@@ -106,7 +106,7 @@ export const File = {
     }),
 }
 
-const job = rowMapper<Job & { deliverTime?: number; takenBy?: string }>({
+const job = rowMapper<Job & { deliverTime?: number; takenBy?: string; readIds?: readonly string[] }>({
   id: 'fixed',
   type: 'fixed',
   createdAt: 'fixed',
@@ -119,13 +119,14 @@ const job = rowMapper<Job & { deliverTime?: number; takenBy?: string }>({
   senderId: 'value',
   contactId: 'value',
   takenBy: 'value',
+  readIds: 'json',
 })
 
 /** What a job of each type carries beside its device. */
 const JOB_FIELDS: Record<JobType, string[]> = {
   [JobType.DeliverQmailToExternalUser]: ['messageId', 'receiverId', 'takenBy'],
   [JobType.SyncQmailToInternalDevice]: ['messageId', 'senderId'],
-  [JobType.SyncQmailStatusesToInternalDevice]: ['messageId'],
+  [JobType.SyncQmailStatusesToInternalDevice]: ['messageId', 'readIds'],
   [JobType.SyncContactBooksToInternalDevice]: [],
   [JobType.SyncComAccessStatus]: ['contactId'],
 }

@@ -78,6 +78,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   private readonly readMarks = new ReadMarks(this._session, this.records)
   readonly updateMessageRead = this.readMarks.updateMessageRead
   readonly readAllMessages = this.readMarks.readAllMessages
+  readonly takeReadMarks = this.readMarks.takeReadMarks
 
   readonly deletion = new MessageDeletion(this._session, this.records, this.deletedMessages, ids => this.forget(ids))
   readonly deleteMessage = this.deletion.deleteMessage

@@ -2,6 +2,7 @@ import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import type { SessionStore } from '../session/session-store'
+import { bindId } from './bound-ids'
 import type { MessageRecords } from './message-records'
 
 /** What the user has read, here and on their other devices. */
@@ -9,7 +10,7 @@ export class ReadMarks {
   readonly _id = makeTraceId('ReadMarks')
 
   constructor(
-    private readonly session: Pick<SessionStore, 'db' | 'userId' | 'chatStore' | 'jobsManagerStore'>,
+    private readonly session: Pick<SessionStore, 'db' | 'userId' | 'chatStore' | 'jobsManagerStore' | 'devicesStore'>,
     private readonly records: MessageRecords,
   ) {}
 
@@ -48,6 +49,33 @@ export class ReadMarks {
     await update.readMultiple(ids, true)
     this.records.tellContactBooks(chatId ? { update: [chatId] } : undefined)
     this.session.chatStore.handleReadAllMessages(ids)
-    await this.syncStatuses(ids)
+    await this.tellDevices(ids)
+  }
+
+  private tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
+    const { getReadJobs, savePendingJobs } = this.session.jobsManagerStore
+    return savePendingJobs(getReadJobs(ids, excludeDeviceIds))
+  }
+
+  /**
+   * Another own device tells which messages are read, by their authors. What is still to come brings its own statuses;
+   * what was deleted has none.
+   */
+  @bind
+  @log('idsByAuthor', 'fromDeviceId')
+  async takeReadMarks(idsByAuthor: Readonly<Record<string, readonly string[]>>, fromDeviceId: string): Promise<void> {
+    const { db, userId, devicesStore } = this.session
+    const marks = Object.entries(idsByAuthor).flatMap(([authorId, ids]) =>
+      ids.map(id => ({ authorId, places: [bindId(authorId, id), id] })),
+    )
+    const authors = await db.Message.read.authorsIds(marks.flatMap(({ places }) => places))
+    const isOf = (id: string, authorId: string) => authors.has(id) && (authors.get(id) ?? userId) === authorId
+    const ids = marks.flatMap(({ authorId, places }) => places.find(id => isOf(id, authorId)) ?? [])
+    if (!ids.length) return
+    await db.Message.update.readMultiple(ids, true)
+    this.records.tellContactBooks({ update: await db.Message.read.chatsIds(ids) })
+    this.session.chatStore.handleReadAllMessages(ids)
+    // The other devices hear of it from the one that keeps them in step.
+    if (devicesStore?.cIsCurrentDeviceTransmitter) await this.tellDevices(ids, [fromDeviceId])
   }
 }

@@ -3,6 +3,7 @@ import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
+import { sliceArrayToChunks } from 'src/storage/media/bytes'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import type { FromDevice } from '../transfer/peer-messages'
@@ -12,6 +13,9 @@ type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatuses
 
 /** Longer than it takes to ask for the list of own devices once more. */
 const DEVICES_WAIT_MS = 8000
+
+/** A job that breaks off begins anew. */
+const READ_PER_JOB = 10_000
 
 /** A copy of a message carries its statuses along. */
 const COVERED_BY: Record<SyncJobType, JobType[]> = {
@@ -85,6 +89,17 @@ export class JobsMaker {
       jobs.push({ ...newJob(now), type, messageId, deviceId: originDeviceId })
     }
     return jobs
+  }
+
+  /** The other own devices hear of many messages at once that they are read. */
+  @bind getReadJobs(messagesIds: readonly string[], excludeDeviceIds: readonly string[] = []): Job[] {
+    const type = JobType.SyncQmailStatusesToInternalDevice
+    if (messagesIds.length === 1) return this.getSyncJobs(type, messagesIds[0], undefined, excludeDeviceIds)
+    const now = Date.now()
+    const devices = this.syncDevicesIds.filter(deviceId => !excludeDeviceIds.includes(deviceId))
+    return sliceArrayToChunks([...messagesIds], READ_PER_JOB).flatMap(readIds =>
+      devices.map(deviceId => ({ ...newJob(now), type, messageId: readIds[0], deviceId, readIds })),
+    )
   }
 
   @bind getComAccessJobs(contactId: string): Job[] {

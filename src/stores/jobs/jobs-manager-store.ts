@@ -92,6 +92,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   private readonly maker = new JobsMaker(this._session, this.registry, () => this.getSender()?.job)
   readonly getSendJobs = this.maker.getSendJobs
   readonly getSyncJobs = this.maker.getSyncJobs
+  readonly getReadJobs = this.maker.getReadJobs
   readonly getComAccessJobs = this.maker.getComAccessJobs
   readonly getSyncContactBooksJobs = this.maker.getSyncContactBooksJobs
   readonly savePendingJobs = this.maker.savePendingJobs

@@ -156,7 +156,7 @@ export class JobsRegistry {
   }
 
   private getIndexKeys(job: Job): [index: JobGroups, key: string][] {
-    if (!('messageId' in job)) return []
+    if (!('messageId' in job) || ('readIds' in job && job.readIds)) return [] // no news of a single message
     const { messageId } = job
     if (!isDelivery(job)) {
       return [

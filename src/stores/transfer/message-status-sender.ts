@@ -10,7 +10,15 @@ import type { Transceiver } from './transceiver'
 
 type StatusesJob = Extract<Job, { type: JobType.SyncQmailStatusesToInternalDevice }>
 
-/** Whether a message is read, and how far its delivery is. */
+/** So many fit into one frame. */
+const MARKS_PER_NOTICE = 250
+/** To a device that has to hear of each message by itself. Then others have their turn. */
+const NOTICES_PER_TURN = 100
+
+/** A message that is read: its id here, and what other devices call it. */
+type ReadMark = { id: string; messageId: string; senderId: string }
+
+/** Whether a message is read, and how far its delivery is; or which of many are read. */
 export class MessageStatusSender extends NoticeSender {
   declare readonly job: StatusesJob
   protected readonly noticeName = 'status'
@@ -19,7 +27,70 @@ export class MessageStatusSender extends NoticeSender {
     super('MessageStatusSender', job, transceiver, session)
   }
 
-  protected async readNotice(): Promise<PeerMessage | null> {
+  protected readNotice(): Promise<PeerMessage | null> {
+    return this.job.readIds ? this.readMarks(this.job.readIds) : this.readStatuses()
+  }
+
+  /** Looked up, and still to be told. */
+  private marks: readonly ReadMark[] = []
+  private lookedUp = 0
+  private notices = 0
+  /** An earlier version runs there, which takes one at a time. */
+  private takesSingles = false
+
+  private async readMarks(ids: readonly string[]): Promise<PeerMessage | null> {
+    while (!this.marks.length && this.lookedUp < ids.length) {
+      const group = ids.slice(this.lookedUp, this.lookedUp + MARKS_PER_NOTICE)
+      this.lookedUp += group.length
+      this.marks = await this.lookUp(group)
+    }
+    const [first, ...others] = this.marks
+    if (!first) {
+      this.complete()
+      return null
+    }
+    this.notices++
+    const { messageId, senderId } = first
+    const notice = { comSessionId: this.id, type: PeerMessageType.MessageStatus as const, messageId, senderId }
+    if (this.takesSingles || !others.length) return { ...notice, readStatus: true }
+    const alsoRead: Record<string, string[]> = {}
+    for (const mark of others) (alsoRead[mark.senderId] ??= []).push(mark.messageId)
+    return { ...notice, readStatus: true, alsoRead }
+  }
+
+  /** One that is unread again has a job of its own. Whoever deletes a message has seen it. */
+  private async lookUp(ids: readonly string[]): Promise<ReadMark[]> {
+    const { db, userId, communicationStore } = this._session
+    const authors = await db.Message.read.readAuthorsIds(ids)
+    const marks = ids.map(async id => {
+      const isThere = authors.has(id)
+      const senderId = isThere ? (authors.get(id) ?? userId) : await communicationStore.records.readDeletedAuthor(id)
+      return senderId ? { id, messageId: getWireId(id), senderId } : []
+    })
+    return (await Promise.all(marks)).flat()
+  }
+
+  override handleResponseMessage(message: PeerMessage) {
+    const { readIds } = this.job
+    if (!readIds) return this.complete()
+    const hasAll = message.type === PeerMessageType.Confirm && message.alsoRead
+    this.takesSingles ||= this.marks.length > 1 && !hasAll
+    this.marks = hasAll ? [] : this.marks.slice(1)
+    const isTurnOver = this.takesSingles && this.notices % NOTICES_PER_TURN === 0
+    return isTurnOver && this._session.jobsManagerStore.isOvertaken(this.job) ? this.leaveRest(readIds) : this.start()
+  }
+
+  /** To another job: this one would begin anew. */
+  private async leaveRest(ids: readonly string[]) {
+    const readIds = [...this.marks.map(({ id }) => id), ...ids.slice(this.lookedUp)]
+    if (readIds.length) {
+      const rest = { ...this.job, id: crypto.randomUUID(), messageId: readIds[0], readIds }
+      await this._session.jobsManagerStore.savePendingJobs([rest])
+    }
+    this.complete()
+  }
+
+  private async readStatuses(): Promise<PeerMessage | null> {
     const { messageId } = this.job
     const { Message, MessageReceiver } = this._session.db
     const notice = {

@@ -18,7 +18,7 @@ export abstract class NoticeSender extends JobSender {
     this.openRequestStatus(PeerMessageType.Confirm, QUALITY_TIMEOUTS[this.initialQuality].pingTimeout)
   }
 
-  handleResponseMessage() {
+  handleResponseMessage(_message: PeerMessage): void | Promise<void> {
     this.complete()
   }
 }

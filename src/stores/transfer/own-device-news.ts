@@ -7,7 +7,12 @@ export type OwnDeviceNews = { [T in NewsType]: PeerMessageOf<T> }[NewsType]
 
 const STORE: { [T in NewsType]: (news: PeerMessageOf<T>, session: SessionStore, deviceId: string) => Promise<void> } = {
   [PeerMessageType.MessageStatus]: async (news, { communicationStore }, deviceId) => {
-    const { messageId, senderId, readStatus, deliverStatuses } = news
+    const { messageId, senderId, readStatus, deliverStatuses, alsoRead } = news
+    if (senderId && alsoRead)
+      return communicationStore.takeReadMarks(
+        { ...alsoRead, [senderId]: [messageId, ...(alsoRead[senderId] ?? [])] },
+        deviceId,
+      )
     const id = senderId ? await communicationStore.messageIds.findMessage(messageId, senderId) : messageId
     await communicationStore.updateReceivedMessageStatuses(id, readStatus, deliverStatuses, deviceId)
   },

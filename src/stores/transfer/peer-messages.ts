@@ -70,13 +70,16 @@ type Payloads = {
   [PeerMessageType.MessageContentEnd]: object
   [PeerMessageType.FileSegmentStart]: { payload: { fileHash: string; segment: number; isLast: boolean } }
   [PeerMessageType.FileSegmentEnd]: object
-  [PeerMessageType.Confirm]: object
+  /** `alsoRead`: all that was told with it is noted. Earlier versions say nothing of it: they have heard of the one message. */
+  [PeerMessageType.Confirm]: { alsoRead?: boolean }
   [PeerMessageType.Refusal]: { reason: RefusalReason }
   [PeerMessageType.MessageStatus]: {
     messageId: string
     senderId?: string
     readStatus: boolean
     deliverStatuses?: DeliverStatusesMap
+    /** Other messages that are read, by their authors. Earlier versions overlook them. */
+    alsoRead?: Record<string, string[]>
   }
   [PeerMessageType.ContactBooks]: { contactBooks: Record<string, SyncedContactBook> }
   [PeerMessageType.ComAccess]: { contactId: string }

@@ -204,7 +204,8 @@ export class Transceiver extends BaseStore {
       throw error
     }
     this.jobs.updateReceiveLogs('Confirm')
-    this.connection.sendMessage({ comSessionId, type: PeerMessageType.Confirm })
+    const isMore = news.type === PeerMessageType.MessageStatus && news.alsoRead
+    this.connection.sendMessage({ comSessionId, type: PeerMessageType.Confirm, ...(isMore && { alsoRead: true }) })
   }
 
   @bind override destroy() {
