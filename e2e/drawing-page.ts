@@ -128,16 +128,18 @@ function removeAnnotations() {
 i18n.setTexts('en', english)
 let end = () => {}
 let shown: Viewport | undefined
+let take = (_: Tool) => {}
 
 const drawing = {
   /** Shows the images one after the other, up to the last one, with a tool for drawing on it. Answers its corner. */
-  async open(files: readonly number[][], size: number, tool: Tool) {
+  async open(files: readonly Uint8Array<ArrayBuffer>[], size: number, tool: Tool) {
     end()
-    const ids = files.map(bytes => addFile(new Blob([new Uint8Array(bytes)])))
+    const ids = files.map(bytes => addFile(new Blob([bytes])))
     const { element, viewport, close } = await show(ids, size, size)
     const tools = new ImageTools({ getCount: () => ids.length, move: () => {}, askText: (_, answer) => answer('') })
     const leave = tools.use(viewport)
-    tools.hold({ primary: tool, secondary: null, auxiliary: null })
+    take = next => tools.hold({ primary: next, secondary: null, auxiliary: null })
+    take(tool)
     for (let i = 1; i < ids.length; i++) await goToImage(viewport, i)
     viewport.render()
     await new Promise(requestAnimationFrame)
@@ -150,6 +152,13 @@ const drawing = {
     shown = viewport
     const { left, top } = element.getBoundingClientRect()
     return [left, top]
+  },
+  /** Another tool, for the same image without marks. */
+  async take(tool: Tool) {
+    removeAnnotations()
+    shown!.render()
+    await passFrames()
+    take(tool)
   },
   /** What stands beside a line of 100 pixels when its author has turned to the image before at once, and comes back. */
   async drawInPassing() {

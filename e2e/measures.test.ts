@@ -130,7 +130,7 @@ const TOOLS = {
 const DOUBLE_CLICK_MS = 400
 let clicked = -DOUBLE_CLICK_MS
 
-const ask = (device: DeviceName, files: number[][], tool: Tool) =>
+const ask = (device: DeviceName, files: Uint8Array<ArrayBuffer>[], tool: Tool) =>
   devices
     .getPage(device)
     .evaluate(async ([files, size, tool]) => drawing.open(files, size, tool), [files, SIZE, tool] as const)
@@ -149,9 +149,10 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
       ellipse: [`Area: ${circle}`],
       angle: ['45.0 °'],
     }
-    const files = images.map((elements, i) => [...slice(i, 0, elements)])
+    const files = images.map((elements, i) => slice(i, 0, elements))
+    const [left, top] = await outcomeOf(ask(device, files, Tool.AntnLength))
     for (const [name, [tool, [first, ...others], last]] of Object.entries(TOOLS)) {
-      const [left, top] = await outcomeOf(ask(device, files, tool))
+      await page.evaluate(async tool => drawing.take(tool), tool)
       await page.mouse.move(left + first[0], top + first[1])
       await setTimeout(clicked + DOUBLE_CLICK_MS + 50 - performance.now())
       await page.mouse.down()
@@ -169,7 +170,7 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
 
 test('a line has its whole length also for who turns to another image as soon as it is drawn', async () => {
   const device = 'a rented computer'
-  const files = [1, 2].map(i => [...slice(i, 1000, WIDE)])
+  const files = [1, 2].map(i => slice(i, 1000, WIDE))
   await outcomeOf(ask(device, files, Tool.AntnLength))
   expect(await outcomeOf(devices.getPage(device).evaluate(async () => drawing.drawInPassing()))).toBe('50.0 mm')
 })
@@ -177,7 +178,7 @@ test('a line has its whole length also for who turns to another image as soon as
 test('a picture shows neither pixels nor marks of an image that another, damaged one has taken out of sight', async () => {
   const device = 'a rented computer'
   const page = devices.getPage(device)
-  const [left, top] = await outcomeOf(ask(device, [[...slice(1, 1000, WIDE)]], Tool.AntnLength))
+  const [left, top] = await outcomeOf(ask(device, [slice(1, 1000, WIDE)], Tool.AntnLength))
   await page.mouse.move(left + 50, top + 50)
   await page.mouse.down()
   await page.mouse.move(left + 150, top + 50, { steps: 2 })
