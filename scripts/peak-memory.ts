@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
 import type { BrowserContext } from 'playwright-core'
 
 const STEP_MS = 100
@@ -19,12 +20,18 @@ export async function findPeakMemory(device: BrowserContext, work: () => Promise
   return findPeakOf(pages, work)
 }
 
+/** In kB. Linux is asked directly: to start a program ten times a second would slow down what is measured. */
+function readSizes(pids: number[]): number[] {
+  if (process.platform !== 'linux')
+    return execFileSync('ps', ['-o', 'rss=', '-p', pids.join()], { encoding: 'utf8' }).trim().split('\n').map(Number)
+  // A process that ends meanwhile has no size any more.
+  const read = (pid: number) => (existsSync(`/proc/${pid}`) ? readFileSync(`/proc/${pid}/status`, 'utf8') : '')
+  return pids.map(pid => Number(/VmRSS:\s+(\d+)/.exec(read(pid))?.[1] ?? 0))
+}
+
 /** The same of these processes. */
 export async function findPeakOf(pids: number[], work: () => Promise<unknown>): Promise<number> {
-  const readLargest = () => {
-    const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pids.join()], { encoding: 'utf8' })
-    return Math.max(...sizes.trim().split('\n').map(Number)) / 1000
-  }
+  const readLargest = () => Math.max(...readSizes(pids)) / 1000
   let peak = 0
   const timer = setInterval(() => (peak = Math.max(peak, readLargest())), STEP_MS)
   await work().finally(() => clearInterval(timer))
