@@ -128,7 +128,7 @@ function removeAnnotations() {
 i18n.setTexts('en', english)
 let end = () => {}
 let shown: Viewport | undefined
-let take = (_: Tool) => {}
+let take: (tool: Tool) => void = () => {}
 
 const drawing = {
   /** Shows the images one after the other, up to the last one, with a tool for drawing on it. Answers its corner. */
