@@ -1,3 +1,4 @@
+import 'src/core/html/letter.css'
 import { observer } from 'mobx-react-lite'
 import { type ClipboardEvent, type CSSProperties, useLayoutEffect, useState } from 'react'
 import { MessageFileContext, useMessage, useSession } from 'src/components/contexts'
@@ -67,7 +68,12 @@ export const MessageContent = observer(function MessageContent({ onContentFrameC
         <div
           ref={setContainer}
           dir="auto"
-          className={classNames(styles.content, !oIsContentOpened && styles.cut, isCollapsed && styles.collapsed)}
+          className={classNames(
+            'letter',
+            styles.content,
+            !oIsContentOpened && styles.cut,
+            isCollapsed && styles.collapsed,
+          )}
           style={{ '--lines-height': `${chatStore.cMessageMaxHeight / TEXT_SIZES.Original.size}rem` } as CSSProperties}
         />
         {[...message.oFilesMap].map(([id, file]) => (

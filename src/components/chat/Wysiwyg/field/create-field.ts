@@ -4,6 +4,7 @@ import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { writeOutTypedSymbols } from 'src/core/html/symbol-fonts'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
 import { hearPresses } from 'src/components/UI/own-press'
+import { printPage } from 'src/components/UI/print-element'
 import { debounce } from 'src/core/debounce'
 import { Environment } from 'src/core/environment'
 import { orNothing } from 'src/core/failures'
@@ -21,6 +22,7 @@ import { loadFieldLanguage } from './field-languages'
 import { FONTS } from './fonts'
 import { FIELD_OPTIONS, MENUS } from './field-options'
 import { readClipboard } from './read-clipboard'
+import letterStyles from 'src/core/html/letter.css?inline'
 import textStyles from './text.css?inline'
 import tileIcons from './tile-icons.css?inline'
 import tileStyles from './tiles.css?inline'
@@ -65,6 +67,14 @@ function cleanHtml(html: string): string {
   return body.innerHTML
 }
 
+/** All of the text on a page of its own, with its looks. */
+function getPage(editor: Editor): string {
+  const { head, body, documentElement: root } = editor.getDoc()
+  const styles = [...head.querySelectorAll('style')].map(style => style.outerHTML).join('')
+  const look = `<html style="${editor.dom.encode(root.style.cssText)}">`
+  return `<!DOCTYPE html>${look}<head>${styles}</head><body class="${body.className}">${editor.getContent()}</body></html>`
+}
+
 /** The field as the rest of the app knows it. */
 function toField(editor: Editor): WritingField {
   const { selection, undoManager } = editor
@@ -85,12 +95,7 @@ function toField(editor: Editor): WritingField {
   return {
     body: editor.getBody(),
     frame: editor.iframeElement!,
-    getPage: () => {
-      const { head, body, documentElement: root } = editor.getDoc()
-      const styles = [...head.querySelectorAll('style')].map(style => style.outerHTML).join('')
-      const look = `<html style="${editor.dom.encode(root.style.cssText)}">`
-      return `<!DOCTYPE html>${look}<head>${styles}</head><body class="${body.className}">${editor.getContent()}</body></html>`
-    },
+    getPage: () => getPage(editor),
     getHtml: () => cleanHtml(editor.getContent({ format: 'raw' })),
     setHtml: html => {
       editor.setContent(html)
@@ -214,6 +219,7 @@ function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown,
     ),
   )
   editor.shortcuts.add('meta+13', translate('content.descriptions.shortcut_ctrl_enter_desc'), onSend)
+  editor.addCommand('mcePrint', () => void printPage(getPage(editor)))
   editor.addCommand('quorlPaste', () => {
     void readClipboard().then(data => data && onData(data, isPlain()))
   })
@@ -242,7 +248,7 @@ export async function createField({ holder, language, actions, events, chosen }:
     font_family_formats: FONTS.map(([name, stack]) => `${name ?? translate('buttons.default')}=${stack}`).join(';'),
     iframe_aria_text: label,
     emoticons_database_url: emojis,
-    content_style: [fontStyles, roles, textStyles, tileStyles, tileIcons].join('\n'),
+    content_style: [fontStyles, roles, letterStyles, textStyles, tileStyles, tileIcons].join('\n'),
     menu: Object.fromEntries(
       menus.map(([name, items]) => [name, { title: translate(`content.labels.editor_menu_${name}`), items }]),
     ),

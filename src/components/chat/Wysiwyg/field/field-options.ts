@@ -51,6 +51,7 @@ export const FIELD_OPTIONS: RawEditorOptions = {
     ...['nonbreaking', 'pagebreak', 'searchreplace', 'table', 'visualblocks', 'visualchars', 'wordcount'],
   ],
   skin: false,
+  body_class: 'letter',
   content_css: false,
   color_default_foreground: 'hsl(0, 100%, 50%)',
   color_default_background: 'hsl(45, 100%, 64%)',
