@@ -428,6 +428,10 @@ export const readDeliveries = async (page: Page, partnerId: string) =>
     return receivers.map(({ deliverTime, deliverStatus }) => [Boolean(deliverTime), deliverStatus])
   }, partnerId)
 
+/** As if it had been written in the open field. */
+export const writeDraft = async (page: Page, html: string) =>
+  (await getSession(page)).evaluate(({ editorStore }, html) => editorStore.oEditor!.setHtml(html), html)
+
 /** Shows a message as if it were answered, and answers what is left of its markup. */
 export const cleanMessage = async (page: Page, eHtml: string) =>
   (await getSession(page)).evaluate(async ({ chatStore }, eHtml) => {

@@ -7,7 +7,6 @@ import { parseHtml } from './draft-html'
 import type { FileInput, UrlToFileInput } from './file-input'
 import { FILE_TILE } from './tiles/tile-classes'
 
-const PAGE_MARGIN = 16
 /** What the format takes; any other picture would end the whole export. */
 const PICTURE = /^data:image\/(png|jpeg);/
 
@@ -50,17 +49,6 @@ export async function prepareForPdf(html: string, files: UrlToFileInput, { width
 
 /** The generator and its fonts are large, and few ever need them. */
 export async function createPdf(html: string): Promise<Blob> {
-  const [{ default: pdfMake }, { default: fonts }, { default: toDocument }, { drawUnknownLetters }] = await Promise.all(
-    [
-      import('pdfmake/build/pdfmake.min'),
-      import('pdfmake/build/vfs_fonts'),
-      import('html-to-pdfmake'),
-      import('./drawn-text'),
-    ],
-  )
-  pdfMake.addVirtualFileSystem(fonts)
-  const body = parseHtml(html)
-  await drawUnknownLetters(body)
-  const content = toDocument(body.innerHTML, { window })
-  return pdfMake.createPdf({ pageSize: 'A4', pageMargins: PAGE_MARGIN, content }).getBlob()
+  const { writeDocument } = await import('./written-document')
+  return writeDocument(parseHtml(html))
 }

@@ -2,6 +2,7 @@ declare module 'pdfmake/build/pdfmake.min' {
   type Description = { pageSize: string; pageMargins: number; content: unknown }
   const pdfMake: {
     addVirtualFileSystem(files: object): void
+    addFontContainer(font: object): void
     createPdf(description: Description): { getBlob(): Promise<Blob> }
   }
   export default pdfMake
@@ -10,6 +11,7 @@ declare module 'pdfmake/build/vfs_fonts' {
   const files: Record<string, string>
   export default files
 }
-declare module 'html-to-pdfmake' {
-  export default function toDocument(html: string, options: { window: Window }): unknown
+declare module 'pdfmake/build/standard-fonts/Courier' {
+  const font: object
+  export default font
 }

@@ -1,0 +1,147 @@
+import { DRAWN, isFixed, POINT, readScale } from './document-page'
+
+/** In the pixels of the page. */
+export type Box = { left: number; top: number; right: number; bottom: number }
+
+type Look = { fontSize: number; bold: boolean; italics: boolean; color: string; decoration: string[]; isFixed: boolean }
+
+/** What stands on the page, in the order in which it is read. */
+export type Piece =
+  | ({ kind: 'text'; text: string; look: Look; link?: string } & Box)
+  | ({ kind: 'picture'; source: string } & Box)
+  | ({ kind: 'drawn'; block: HTMLElement; lines: Box[] } & Box)
+  | ({ kind: 'area'; color: string } & Box)
+
+const toBox = ({ left, top, right, bottom }: DOMRect): Box => ({ left, top, right, bottom })
+
+/** Null for what nobody sees. */
+function readColour(value: string): string | null {
+  const parts = value.match(/[\d.]+/g)?.map(Number)
+  if (!value.startsWith('rgb') || !parts || parts[3] === 0) return null
+  const opacity = parts[3] ?? 1
+  const write = (part: number) =>
+    Math.round(255 + (part - 255) * opacity)
+      .toString(16)
+      .padStart(2, '0')
+  return `#${parts.slice(0, 3).map(write).join('')}`
+}
+
+const SIDES = ['Left', 'Top', 'Right', 'Bottom'] as const
+
+function* readAreas(element: Element, style: CSSStyleDeclaration): Generator<Piece> {
+  const ground = readColour(style.backgroundColor)
+  const scale = readScale(element)
+  const boxes = ground || style.borderStyle !== 'none' ? Array.from(element.getClientRects(), toBox) : []
+  for (const box of boxes) {
+    if (ground) yield { kind: 'area', color: ground, ...box }
+    // Tables only show the borders of their cells, each half in one of them.
+    if (element.localName === 'table') continue
+    const isCell = /^t[dh]$/.test(element.localName)
+    for (const side of SIDES) {
+      const width = Number.parseFloat(style[`border${side}Width`]) * scale
+      const color = readColour(style[`border${side}Color`])
+      if (!width || !color || /none|hidden/.test(style[`border${side}Style`])) continue
+      const edge = side.toLowerCase() as keyof Box
+      const isEnd = side === 'Right' || side === 'Bottom'
+      const start = box[edge] - (isCell ? width / 2 : isEnd ? width : 0)
+      const isUpright = side === 'Left' || side === 'Right'
+      const line = isUpright ? { left: start, right: start + width } : { top: start, bottom: start + width }
+      yield { kind: 'area', color, ...box, ...line }
+    }
+  }
+}
+
+function readLook(element: Element, view: Window): Look {
+  const { fontSize, fontWeight, fontStyle, color } = view.getComputedStyle(element)
+  const decoration = new Set<string>()
+  for (let around: Element | null = element; around; around = around.parentElement) {
+    const { textDecorationLine: line, display } = view.getComputedStyle(around)
+    if (line.includes('underline')) decoration.add('underline')
+    if (line.includes('line-through')) decoration.add('lineThrough')
+    if (display !== 'inline') break
+  }
+  return {
+    fontSize: Number.parseFloat(fontSize) * readScale(element),
+    bold: Number(fontWeight) >= 500,
+    italics: fontStyle !== 'normal',
+    color: readColour(color) ?? '#000000',
+    decoration: [...decoration],
+    isFixed: isFixed(element),
+  }
+}
+
+/** The lines of a text, each as one piece where a document sets the same blanks between its words. */
+function* readLines(text: Text, view: Window): Generator<{ text: string } & Box> {
+  const range = text.ownerDocument.createRange()
+  const style = view.getComputedStyle(text.parentElement!)
+  const isLoose = style.textAlign === 'justify' || style.letterSpacing !== 'normal'
+  const measure = (start: number, end: number) => {
+    range.setStart(text, start)
+    range.setEnd(text, end)
+    return [...range.getClientRects()].filter(({ width }) => width > 0)
+  }
+  let line: ({ text: string; end: number } & Box) | null = null
+  /** Adds what stands in one line. */
+  function* add(start: number, end: number, { left, top, right, bottom }: DOMRect) {
+    const isNext = line && Math.abs(line.top - top) < 1 && left >= line.right - 1
+    const gap = line ? text.data.slice(line.end, start) : ''
+    if (line && isNext && !isLoose && /^[ \n]?$/.test(gap)) {
+      line.text += `${gap && ' '}${text.data.slice(start, end)}`
+      Object.assign(line, { end, right })
+      return
+    }
+    if (line) yield line
+    line = { text: text.data.slice(start, end), end, left, top, right, bottom }
+  }
+  for (const { 0: word, index } of text.data.matchAll(/[^\t\n\r ]+/g)) {
+    const boxes = measure(index, index + word.length)
+    const isWhole = boxes.every(({ top }) => Math.abs(top - boxes[0].top) < 1)
+    if (boxes.length && isWhole) {
+      const [first, last] = [boxes[0], boxes.at(-1)!]
+      yield* add(index, index + word.length, new DOMRect(first.left, first.top, last.right - first.left, first.height))
+      continue
+    }
+    // Longer than a line, or with a place where it may end.
+    let at = index
+    for (const letter of word) {
+      const [box] = measure(at, at + letter.length)
+      if (box) yield* add(at, at + letter.length, box)
+      at += letter.length
+    }
+  }
+  if (line) yield line
+}
+
+/** Within its borders: a picture would cover them. */
+function readDrawn(block: HTMLElement, style: CSSStyleDeclaration): Piece {
+  const range = block.ownerDocument.createRange()
+  range.selectNodeContents(block)
+  const lines = Array.from(range.getClientRects(), toBox)
+  const { left, top, right, bottom } = block.getBoundingClientRect()
+  const [l, t, r, b] = SIDES.map(side => Number.parseFloat(style[`border${side}Width`]) * readScale(block))
+  return { kind: 'drawn', block, lines, left: left + l, top: top + t, right: right - r, bottom: bottom - b }
+}
+
+/** `isWritten`: also what its fonts lack. */
+export function* readPieces(element: Element, view: Window, isWritten = false): Generator<Piece> {
+  const style = view.getComputedStyle(element)
+  yield* readAreas(element, style)
+  if (element.localName === 'img') {
+    yield { kind: 'picture', source: (element as HTMLImageElement).src, ...toBox(element.getBoundingClientRect()) }
+  } else if (!isWritten && element.classList.contains(DRAWN)) {
+    const point = element.querySelector(`:scope > .${POINT}`)
+    if (point) yield* readPieces(point, view)
+    yield readDrawn(element as HTMLElement, style)
+    return
+  }
+  const link = element.closest('a')?.href
+  let look: Look | undefined
+  for (const node of element.childNodes) {
+    if (node.nodeType === Node.ELEMENT_NODE) yield* readPieces(node as Element, view, isWritten)
+    if (node.nodeType !== Node.TEXT_NODE) continue
+    for (const { text, left, top, right, bottom } of readLines(node as Text, view)) {
+      look ??= readLook(element, view)
+      yield { kind: 'text', text, look, link, left, top, right, bottom }
+    }
+  }
+}
