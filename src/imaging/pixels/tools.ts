@@ -280,19 +280,6 @@ export function watchAnnotations(
 
 export const removeAnnotation = (id: string) => annotation.state.removeAnnotation(id)
 
-type Drawn = { handles?: { points?: CoreTypes.Point3[] }; contour?: { polyline?: CoreTypes.Point3[] } }
-
-/** Whether what is drawn can be seen in a viewport, and all of it: somebody may look at another part of the image. */
-export function readSight(id: string, viewport: StackViewport): { isSeen: boolean; isWhole: boolean } {
-  const { handles, contour } = (annotation.state.getAnnotation(id)?.data ?? {}) as Drawn
-  const { offsetWidth, offsetHeight } = viewport.element
-  const points = [...(handles?.points ?? []), ...(contour?.polyline ?? [])].map(point => {
-    const [x, y] = viewport.worldToCanvas(point)
-    return x >= 0 && y >= 0 && x <= offsetWidth && y <= offsetHeight
-  })
-  return { isSeen: points.includes(true), isWhole: !points.includes(false) }
-}
-
 const NEAR_PX = 5
 
 /** What is drawn at a place of an element. */

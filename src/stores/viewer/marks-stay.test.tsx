@@ -7,6 +7,7 @@ import { Chat, cornerstone, makeSeries, TestViewer, Wado } from './test-viewer'
 import { SaveActionType as Answer } from './tools/viewer-cs-save'
 
 vi.mock('src/imaging/pixels/toolkit', async () => (await import('./test-viewer')).cornerstone.toolkit)
+vi.mock('src/imaging/pixels/sight', async () => (await import('./test-viewer')).cornerstone.sight)
 vi.mock('src/imaging/pixels/tools', async () => (await import('./test-viewer')).cornerstone.tools)
 vi.mock('src/imaging/pixels/looks', () => ({
   ...{
@@ -128,19 +129,25 @@ it('what is drawn while a picture is being stored is asked about', async () => {
   expect([listShown(), cornerstone.marks.has(kept!), user.faults]).toEqual([[], false, []])
 })
 
-it('only what can be seen in a picture counts as kept; for the question, all of the image is in sight', async () => {
-  void user.viewer.view([makeSeries('a')], Wado)
-  await user.pass(1000)
-  await user.draw(Tile1)
-  cornerstone.away.add(user.getViewport(Tile1)!.id)
-  void user.board.screenshots.takeScreenshotFromSubHeader()
-  await user.pass(2000)
-  void user.board.closeViewerPanel()
-  await user.pass(100)
-  answer(Answer.AddImage)
-  await user.pass(2000)
-  expect([listShown(), user.faults]).toEqual([[], []])
-})
+it.each([
+  ['nothing', false],
+  ['a part', true],
+])(
+  'a mark of which a picture shows %s does not count as kept; for the question, all of it is in sight',
+  async (_, isSeen) => {
+    void user.viewer.view([makeSeries('a')], Wado)
+    await user.pass(1000)
+    await user.draw(Tile1)
+    cornerstone.away.set(user.getViewport(Tile1)!.id, isSeen)
+    void user.board.screenshots.takeScreenshotFromSubHeader()
+    await user.pass(2000)
+    void user.board.closeViewerPanel()
+    await user.pass(100)
+    answer(Answer.AddImage)
+    await user.pass(2000)
+    expect([listShown(), user.faults]).toEqual([[], []])
+  },
+)
 
 it('a picture of the word that an image is damaged keeps no marks of the one before', async () => {
   void user.viewer.view([makeSeries('a')], Wado)
@@ -276,7 +283,7 @@ const ACTS: Readonly<Record<string, readonly [often: number, act: (a: number, b:
   draw: [8, a => isFree() && user.draw(pick(TILES, a))],
   move: [3, a => isFree() && cornerstone.marks.size && user.move(pick([...cornerstone.marks.keys()], a))],
   go: [4, (a, b) => isFree() && user.getViewport(pick(TILES, a))?.updateStackIndex(b % 6)],
-  lookAside: [2, a => isFree() && cornerstone.away.add(user.getViewport(pick(TILES, a))?.id ?? '')],
+  lookAside: [2, (a, b) => isFree() && cornerstone.away.set(user.getViewport(pick(TILES, a))?.id ?? '', b % 2 > 0)],
   film: [2, a => isFree() && user.getViewport(pick(TILES, a))?._toolStore.toggleCinePlayTool()],
   reset: [1, a => isFree() && user.reset(pick(TILES, a))?.applyAction(ViewerAction.MiscReset)],
   answer: [8, (a, b) => answerAny(a, b)],

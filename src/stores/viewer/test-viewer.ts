@@ -41,7 +41,7 @@ class TestCornerstone {
   /** Viewports on whose image somebody is drawing. */
   readonly inHand = new Set<string>()
   /** Viewports that show a part of the image without marks. */
-  readonly away = new Set<string>()
+  readonly away = new Map<string, boolean>()
   onRemove = (_id: string, _mark: Mark) => {}
   private files = 0
 
@@ -78,6 +78,14 @@ class TestCornerstone {
     closeViewport: (id: string) => void this.viewports.delete(id),
   }
 
+  readonly sight = {
+    readSight: (_: string, { id }: { id: string }) => {
+      const isWhole = !this.away.has(id)
+      return { isSeen: this.away.get(id) ?? true, isWhole, isReadable: isWhole }
+    },
+    bringTextsBack() {},
+  }
+
   readonly tools = {
     ImageTools: class {
       hold() {}
@@ -95,7 +103,6 @@ class TestCornerstone {
     setAnnotationStyle() {},
     onAnnotationCompleted: () => () => {},
     findAnnotation: () => null,
-    readSight: (_: string, { id }: { id: string }) => ({ isSeen: !this.away.has(id), isWhole: !this.away.has(id) }),
     watchAnnotations: (viewportId: string, listener: Listener) => {
       this.listeners.set(viewportId, listener)
       return () => void this.listeners.delete(viewportId)
@@ -165,7 +172,8 @@ export class TestViewer {
   private count = 0
 
   constructor() {
-    Object.assign(cornerstone, new TestCornerstone(), { toolkit: cornerstone.toolkit, tools: cornerstone.tools })
+    const { sight, toolkit, tools } = cornerstone
+    Object.assign(cornerstone, new TestCornerstone(), { sight, toolkit, tools })
     for (const map of [cornerstone.marks, cornerstone.viewports, cornerstone.listeners]) map.clear()
     cornerstone.onRemove = (id, { version }) => {
       if (!this.settled.has(`${id}, ${version}`)) this.faults.push(`${id} is lost`)

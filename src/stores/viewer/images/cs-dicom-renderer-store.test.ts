@@ -72,6 +72,7 @@ vi.mock('src/imaging/pixels/looks', () => ({
 }))
 
 vi.mock('src/imaging/pixels/image-facts', () => ({ readImageFacts: (patientName: string) => ({ patientName }) }))
+vi.mock('src/imaging/pixels/sight', () => ({}))
 vi.mock('src/imaging/pixels/tools', () => ({
   ImageTools: class {
     hold() {}

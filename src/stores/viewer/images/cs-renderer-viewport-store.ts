@@ -6,7 +6,8 @@ import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import { type ImageFacts, readImageFacts } from 'src/imaging/pixels/image-facts'
 import { goToImage, type Look, readLook, readView, restoreLook, type View } from 'src/imaging/pixels/looks'
 import { closeViewport, drawAtOnce, openViewport, resizeViewports } from 'src/imaging/pixels/toolkit'
-import { findAnnotation, readSight, removeAnnotation } from 'src/imaging/pixels/tools'
+import { bringTextsBack, readSight } from 'src/imaging/pixels/sight'
+import { findAnnotation, removeAnnotation } from 'src/imaging/pixels/tools'
 import { VIEW_ACTIONS, zoomBy } from 'src/imaging/pixels/view-actions'
 import { CsToolStore } from '../tools/cs-tool-store'
 import { CsAnnotations, type Marks } from './cs-annotations'
@@ -16,6 +17,8 @@ type Viewport = ReturnType<typeof openViewport>
 type Image = ReturnType<Viewport['getCornerstoneImage']>
 /** Twice in and twice out is where it was. */
 const ZOOM_STEP = 1.1
+/** Then the image is a third as large. */
+const MOST_STEPS_OUT = 12
 const NOWHERE = -1
 
 /** Two for the same place are not the same: another image may stand there by then. */
@@ -136,7 +139,13 @@ export class CsRendererViewportStore extends BaseStore {
     const { viewport } = this
     // Behind the word that an image is damaged, the one before keeps its place.
     const log = this.readActionsLog(this.cIsBroken ? NOWHERE : (this.oShownIndex ?? this.oStackIndex))
-    return { ...log, marks: new Map([...log.marks].filter(([id]) => viewport && readSight(id, viewport).isSeen)) }
+    const isKept = (id: string) => {
+      if (!viewport) return false
+      const { isSeen, isWhole, isReadable } = readSight(id, viewport)
+      // Of the image that somebody is asked about, as much is in sight as there can be.
+      return this.held ? isSeen : isWhole && isReadable
+    }
+    return { ...log, marks: new Map([...log.marks].filter(([id]) => isKept(id))) }
   }
   /** That is kept somewhere, or its author wants none of it; not what was done since. */
   @actionBound resetActionsLog({ view, marks }: ActionsLog) {
@@ -163,7 +172,16 @@ export class CsRendererViewportStore extends BaseStore {
     await this.stay(index)
     const { viewport } = this
     const marks = [...this.readHeldActions().marks.keys()]
-    if (viewport && !marks.every(id => readSight(id, viewport).isWhole)) this.applyAction(ViewerAction.ZoomFitScreen)
+    if (viewport) this.showWhole(marks, viewport)
+  }
+
+  private showWhole(marks: readonly string[], viewport: Viewport) {
+    const isEach = (sight: 'isWhole' | 'isReadable') => marks.every(id => readSight(id, viewport)[sight])
+    if (isEach('isWhole') && isEach('isReadable')) return
+    this.applyAction(ViewerAction.ZoomFitScreen)
+    // Arrows may begin beside the image.
+    for (let steps = 0; steps < MOST_STEPS_OUT && !isEach('isWhole'); steps++) this.zoomOut()
+    bringTextsBack(marks, viewport)
   }
 
   private change(apply: (viewport: Viewport) => void) {
