@@ -1,5 +1,7 @@
 import { Environment } from 'src/core/environment'
+import { AuthMode } from './auth/auth-mode'
 import { isDelivery } from './jobs/job-rules'
+import type { RootStore } from './root-store'
 import type { SessionStore } from './session/session-store'
 
 export type Losses = {
@@ -61,12 +63,20 @@ export function findLosses(sessions: Iterable<Session>): Losses {
 export const losesAnything = (sessions: readonly Session[]) =>
   sessions.some(({ isGuest }) => isGuest) || Object.values(findLosses(sessions)).some(Boolean)
 
-/** Whether these sessions may be interrupted without a question. What only has to wait goes on afterwards. */
-export const mayInterrupt = (sessions: Iterable<Session>) =>
-  [...sessions].every(
-    session =>
-      !endsWithData(session) &&
-      !hasDraft(session) &&
-      !session.callManagerStore.cCallsList.length &&
-      !session.communicationStore.oSendingQueue.length, // just being stored
-  )
+/** What only has to wait goes on afterwards. */
+const mayInterrupt = (session: Session) =>
+  !endsWithData(session) &&
+  !hasDraft(session) &&
+  !session.callManagerStore.cCallsList.length &&
+  !session.communicationStore.oSendingQueue.length // just being stored
+
+/** Somebody would have to begin again, or the server would believe in a login that nobody has. */
+function isSigningIn({ oAuthStore }: Pick<RootStore, 'oAuthStore'>): boolean {
+  if (!oAuthStore) return false
+  const { cBusy, oCodeRequired, oGuestCaptcha } = oAuthStore.loginStore
+  return oAuthStore.oAuthMode !== AuthMode.Login || cBusy || oCodeRequired || oGuestCaptcha !== null
+}
+
+/** Whether the app may start anew without a question. */
+export const mayRestart = (root: Pick<RootStore, 'oAuthStore' | 'sessionsStore'>) =>
+  !root.sessionsStore.oEnding && !isSigningIn(root) && [...root.sessionsStore.oSessions.values()].every(mayInterrupt)

@@ -1,6 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { desktopApi } from 'src/core/desktop/desktop-api'
+import { AuthMode } from './auth/auth-mode'
 import type { SessionStore } from './session/session-store'
 import { createTestRoot, runOn } from './settings/test-settings'
 import { AppUpdateType, chooseUpdate, reloadAddress, UpdatesStore } from './updates-store'
@@ -89,6 +90,33 @@ describe('an announced version', () => {
     setSessions()
     expect(replace).toHaveBeenCalledOnce()
     store.destroy()
+  })
+
+  it.each<[string, object]>([
+    ['waits for the server', { cBusy: true }],
+    ['waits for the mailed code', { oCodeRequired: true }],
+    ['reads a captcha', { oGuestCaptcha: {} }],
+    ['registers', { oAuthMode: AuthMode.Register }],
+  ])('reloads no page by itself in which somebody %s, until they are done', async (_, state) => {
+    const idle = { cBusy: false, oCodeRequired: false, oGuestCaptcha: null, oAuthMode: AuthMode.Login }
+    const form = observable({ ...idle, ...state })
+    const oAuthStore = { loginStore: form, get oAuthMode() { return form.oAuthMode } } // biome-ignore format: short
+    const { announce } = start({ oAuthStore })
+    announce('2.0.0', '2.0.0', '2.0.0')
+    await vi.dynamicImportSettled()
+    expect(replace).not.toHaveBeenCalled()
+    runInAction(() => Object.assign(form, idle))
+    expect(replace).toHaveBeenCalledOnce()
+  })
+
+  it('asks where the server has no files of the old version any more that would tell whether it may go on', async () => {
+    vi.doMock('./losses', () => Promise.reject(new Error('404')))
+    const { announce, setSessions, store } = start()
+    setSessions(createSession())
+    announce('2.0.0', '2.0.0', '2.0.0')
+    await vi.waitFor(() => expect(store.oUpdate?.type).toBe(Mandatory))
+    expect(replace).not.toHaveBeenCalled()
+    vi.doUnmock('./losses')
   })
 
   it('waits to be accepted when it is optional or mandatory', () => {

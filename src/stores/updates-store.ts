@@ -105,11 +105,16 @@ export class UpdatesStore extends BaseStore {
 
   /** What comes by itself takes nothing away: it waits until nobody here has anything to lose. */
   private async whenAllowed(update: AppUpdate, goOn: () => void) {
-    const { sessionsStore } = this._root
-    if (update.type !== AppUpdateType.Silent || !(sessionsStore.oSessions.size || sessionsStore.oEnding)) return goOn()
-    const { mayInterrupt } = await import('./losses')
-    const isFree = () => !sessionsStore.oEnding && mayInterrupt(sessionsStore.oSessions.values())
-    if (this.isOffered(update)) this.waitUntil(isFree, goOn)
+    const { oAuthStore, sessionsStore } = this._root
+    const isEmpty = !(oAuthStore || sessionsStore.oSessions.size || sessionsStore.oEnding)
+    if (update.type !== AppUpdateType.Silent || isEmpty) return goOn()
+    try {
+      const { mayRestart } = await import('./losses')
+      if (this.isOffered(update)) this.waitUntil(() => mayRestart(this._root), goOn)
+    } catch {
+      // The files of an old version may be gone.
+      if (this.isOffered(update)) this.showSilentUpdate(update)
+    }
   }
 
   private waitUntil(isFree: () => boolean, goOn: () => void) {

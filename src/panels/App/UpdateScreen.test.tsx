@@ -19,7 +19,7 @@ it.each<[string, AppUpdateType, Record<string, any>, string[]]>([
   ['that has to be is put off by whoever has something to finish', Mandatory, { sessions: 1 }, ['cancel', 'ok']],
   ['that has to be leaves nobody else a choice', Mandatory, {}, ['ok']],
   ['on its way can’t be stopped', Optional, { oUpdateAccepted: true }, []],
-  ['that can’t be loaded has a way back', Optional, { oUpdateAccepted: true, oError: true }, ['try_again', 'cancel']],
+  ['that can’t be loaded has a way back', Optional, { oUpdateAccepted: true, oError: true }, ['cancel', 'ok']],
 ])('an update %s', async (_, type, { sessions = 0, ...state }, buttons) => {
   const postponeUpdate = vi.fn<() => void>()
   const updatesStore = { oUpdate: { type, version: '2.0.0' }, oUpdateAccepted: false, oError: false, postponeUpdate }

@@ -22,14 +22,16 @@ export const UpdateScreen = observer(function UpdateScreen() {
   const postpone = () => void updatesStore.postponeUpdate()
   const hasSessions = sessionsStore.oSessions.size > 0
   const mayWait = hasSessions || oUpdate.type === AppUpdateType.Optional
+  const isRunning = oUpdateAccepted && !oError
   return (
     <ConfirmModal
       comesByItself
       warning
       nonClickableOverlay
-      hideSubmitButton={oUpdateAccepted}
-      onCancel={mayWait && (oError || !oUpdateAccepted) ? postpone : undefined}
-      onConfirm={oUpdateAccepted ? undefined : accept}
+      hideSubmitButton={isRunning}
+      submitIcon={oError ? 'refresh' : undefined}
+      onCancel={mayWait && !isRunning ? postpone : undefined}
+      onConfirm={isRunning ? undefined : accept}
     >
       {!oUpdateAccepted ? (
         <>
