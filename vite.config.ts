@@ -5,22 +5,7 @@ import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
-import {
-  answeredImages,
-  fineValues,
-  freshDecoders,
-  handedOverImages,
-  handedOverPixels,
-  packedColours,
-  signedBytes,
-  singleBits,
-  sizedJpegs,
-  sizedStreams,
-  turnedBits,
-  twelveBitJpeg,
-  unpackedFiles,
-  unpackedFrames,
-} from './scripts/vite/imaging-toolkit.ts'
+import { mendedPage, mendedWorkers } from './scripts/vite/imaging-toolkit.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { listPackages, notePackages } from './scripts/vite/shipped-packages.ts'
@@ -60,11 +45,8 @@ export default defineConfig({
     translationsFile(),
     pageScripts(),
     segmentationRuntime(),
-    answeredImages(),
-    singleBits(),
-    unpackedFiles(),
     quickWritingField(),
-    handedOverPixels(),
+    mendedPage(),
     fallbacks(),
     listPackages(),
   ],
@@ -73,19 +55,7 @@ export default defineConfig({
   // Each in one file: some browsers never ask again for a part that failed.
   worker: {
     format: 'es',
-    plugins: () => [
-      twelveBitJpeg(),
-      fineValues(),
-      handedOverImages(),
-      freshDecoders(),
-      signedBytes(),
-      packedColours(),
-      sizedJpegs(),
-      sizedStreams(),
-      turnedBits(),
-      unpackedFrames(),
-      notePackages(),
-    ],
+    plugins: () => [...mendedWorkers(), notePackages()],
     rolldownOptions: { ...quiet, output: { codeSplitting: false } },
   },
   build: {

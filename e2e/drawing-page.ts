@@ -67,6 +67,8 @@ async function readPicture(viewport: Viewport): Promise<number[][]> {
   return readColours(viewport, canvas)
 }
 
+/** Each pixel of an image of 32 times 32 has a middle of its own in these. */
+const [WIDTH, HEIGHT] = [200, 160]
 const SETTLED_MS = 300
 
 /** Of the mouse, at a place of an element. */
@@ -99,26 +101,33 @@ function stopClock(): () => void {
   }
 }
 
-/** What stands beside a rectangle that somebody draws, once it changes no more. */
-async function measure(viewport: Viewport): Promise<string> {
-  const { element } = viewport
-  const tools = new ImageTools({ getCount: () => 1, move: () => {}, askText: (_, answer) => answer('') })
-  const leave = tools.use(viewport)
-  tools.hold({ primary: Tool.AntnRectangle, secondary: null, auxiliary: null })
-  press(element, 'mousedown', 120, 100)
-  press(element, 'mousemove', 150, 120)
-  press(element, 'mousemove', 200, 150)
-  press(element, 'mouseup', 200, 150)
-  let text = readTexts(element)
-  for (let since = performance.now(); !text || performance.now() - since < SETTLED_MS; ) {
+/** What stands beside the rectangles that somebody draws in each of these, once it changes no more. */
+async function measure(viewports: readonly Viewport[]): Promise<string[]> {
+  const ends = viewports.map(viewport => {
+    const { element } = viewport
+    const tools = new ImageTools({ getCount: () => 1, move: () => {}, askText: (_, answer) => answer('') })
+    const leave = tools.use(viewport)
+    tools.hold({ primary: Tool.AntnRectangle, secondary: null, auxiliary: null })
+    press(element, 'mousedown', 60, 50)
+    press(element, 'mousemove', 75, 60)
+    press(element, 'mousemove', 100, 75)
+    press(element, 'mouseup', 100, 75)
+    return () => {
+      leave()
+      tools.destroy()
+    }
+  })
+  const read = () => viewports.map(({ element }) => readTexts(element))
+  let texts = read()
+  for (let since = performance.now(); texts.includes('') || performance.now() - since < SETTLED_MS; ) {
     await new Promise(requestAnimationFrame)
-    if (readTexts(element) !== text) since = performance.now()
-    text = readTexts(element)
+    const before = texts
+    texts = read()
+    if (texts.some((text, i) => text !== before[i])) since = performance.now()
   }
   removeAnnotations()
-  leave()
-  tools.destroy()
-  return text
+  for (const end of ends) end()
+  return texts
 }
 
 function removeAnnotations() {
@@ -190,35 +199,46 @@ const drawing = {
     return data.reduce((most, value, i) => (i % 4 === 3 ? most : Math.max(most, value)), 0)
   },
   /**
-   * Goes through a series and does the same things to it on every device. Answers what is to be seen after each: the colours
-   * in the middle of some pixels of the image, what stands over it, and what is measured.
+   * Shows the first image of each pair, and does the same things to all of them on every device. Answers what is to be seen of
+   * each pair after each step: the colours in the middle of some pixels of the image, what stands over it, and what is measured.
    */
-  async follow(urls: readonly string[]) {
-    const files = await Promise.all(urls.map(async url => addFile(await (await fetch(url)).blob())))
-    const { viewport, close } = await show(files, 320, 240)
-    const seen: Record<string, { colours: number[][]; view: View | null; text?: string }> = {}
-    const steps: Record<string, () => unknown> = {
+  async follow(pairs: readonly (readonly [url: string, next: string])[]) {
+    const tiles = await Promise.all(
+      pairs.map(async pair => {
+        const files = pair.map(async url => addFile(await (await fetch(url)).blob()))
+        return show(await Promise.all(files), WIDTH, HEIGHT)
+      }),
+    )
+    const viewports = tiles.map(({ viewport }) => viewport)
+    const seen: Record<string, { colours: number[][]; view: View | null; text?: string }[]> = {}
+    const steps: Record<string, (viewport: Viewport) => unknown> = {
       open: () => {},
-      ...Object.fromEntries(urls.slice(1).map((_, i) => [`image ${i + 2}`, () => goToImage(viewport, i + 1)])),
-      window: () => viewport.setProperties({ voiRange: { lower: 600, upper: 1800 } }),
-      ...(urls.length > 1 && { 'back in that window': () => goToImage(viewport, 0) }),
-      invert: () => VIEW_ACTIONS.CtrstInvert!(viewport),
-      turn: () => VIEW_ACTIONS.MoveTurn90Right!(viewport),
-      mirror: () => VIEW_ACTIONS.MoveFlipH!(viewport),
-      enlarge: () => zoomBy(1.5)(viewport),
-      reset: () => VIEW_ACTIONS.MiscReset!(viewport),
-      ...(urls.length > 1 && { 'the next after a reset': () => goToImage(viewport, 1) }),
+      window: viewport => viewport.setProperties({ voiRange: { lower: 600, upper: 1800 } }),
+      'the next in that window': viewport => goToImage(viewport, 1),
+      'back, and invert': async viewport => {
+        await goToImage(viewport, 0)
+        VIEW_ACTIONS.CtrstInvert!(viewport)
+      },
+      'turn, mirror and enlarge': viewport => {
+        VIEW_ACTIONS.MoveTurn90Right!(viewport)
+        VIEW_ACTIONS.MoveFlipH!(viewport)
+        zoomBy(1.5)(viewport)
+      },
+      reset: VIEW_ACTIONS.MiscReset!,
+      'the next after a reset': viewport => goToImage(viewport, 1),
     }
     for (const [name, act] of Object.entries(steps)) {
-      await act()
-      viewport.render()
+      await Promise.all(viewports.map(act))
+      for (const viewport of viewports) viewport.render()
       await new Promise(requestAnimationFrame)
-      seen[name] = { colours: readColours(viewport), view: readView(viewport) }
-      if (name !== 'open' && name !== 'enlarge') continue
-      seen[`${name}, and take a picture`] = { colours: await readPicture(viewport), view: readView(viewport) }
-      seen[`${name}, and measure`] = { colours: [], view: readView(viewport), text: await measure(viewport) }
+      seen[name] = viewports.map(viewport => ({ colours: readColours(viewport), view: readView(viewport) }))
+      if (name !== 'open' && !name.startsWith('turn')) continue
+      const pictures = await Promise.all(viewports.map(readPicture))
+      seen[`${name}, and take a picture`] = pictures.map((colours, i) => ({ colours, view: readView(viewports[i]) }))
+      const texts = await measure(viewports)
+      seen[`${name}, and measure`] = texts.map((text, i) => ({ colours: [], view: readView(viewports[i]), text }))
     }
-    close()
+    for (const { close } of tiles) close()
     return seen
   },
 

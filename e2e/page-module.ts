@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { build } from 'vite'
+import { mendedPage, mendedWorkers } from '../scripts/vite/imaging-toolkit.ts'
 
 type Output = { output: { fileName: string; code?: string; source?: string | Uint8Array }[] }
 
@@ -14,7 +15,8 @@ export async function servePageModule(
     publicDir: false,
     logLevel: 'warn',
     resolve: { tsconfigPaths: true },
-    worker: { format: 'es' },
+    plugins: mendedPage(),
+    worker: { format: 'es', plugins: mendedWorkers },
     build: { write: false, minify: false, rolldownOptions: { input: entry, output: { entryFileNames: 'entry.js' } } },
   })) as unknown as Output
   const files = new Map(output.map(({ fileName, code, source }) => [`/${fileName}`, code ?? source]))

@@ -103,38 +103,34 @@ const PET = slice(1, 0, {
   ],
 })
 
-const SERIES = [
-  ['PET'],
-  ['explicit'],
-  ['inverted'],
-  ['rgb'],
-  ['palette-16'],
-  ['explicit', 'window'],
-  ['window', 'explicit'],
-  ['explicit', 'inverted'],
-  ['inverted', 'explicit', 'signed'],
-  ['falling', 'stray-bits'],
-]
+/** Of each kind that is drawn in a way of its own, light and colours in turn. */
+const NAMES = [
+  'PET explicit rgb inverted palette-16 falling shared-colours signed rgb-planes window',
+  'jpeg-baseline signed-bytes jpeg-2000 frames frame-groups rle stray-bits',
+].flatMap(names => names.split(' '))
+/** Each with the one after it, as if both were of one series. */
+const PAIRS = NAMES.map((name, i) => [name, NAMES[(i + 1) % NAMES.length]] as const)
 const TOLERANCE = 8
 
-test.each(SERIES.map(names => [names.join(', '), names] as const))(
-  'whatever is done to them, these images look alike on all devices: %s',
-  async (_, names) => {
-    const pet = `data:application/dicom;base64,${Buffer.from(PET).toString('base64')}`
-    const urls = names.map(name => (name === 'PET' ? pet : `/images/${name}.dcm`))
-    const [first, ...others] = await Promise.all(
-      DEVICE_NAMES.map(name => devices.getPage(name).evaluate(async urls => drawing.follow(urls), urls)),
-    )
-    const isNear = (a: number[], b: number[]) => a.every((value, i) => Math.abs(value - b[i]) <= TOLERANCE)
-    const differences = others.flatMap((other, i) =>
-      Object.entries(first).flatMap(([step, { colours, ...words }]) => {
-        const pairs = colours.map((colour, place) => [colour, other[step].colours[place]] as const)
+test('whatever is done to them, all kinds of images look alike on all devices', async () => {
+  const pet = `data:application/dicom;base64,${Buffer.from(PET).toString('base64')}`
+  const toUrl = (name: string) => (name === 'PET' ? pet : `/images/${name}.dcm`)
+  const urls = PAIRS.map(([name, next]) => [toUrl(name), toUrl(next)] as const)
+  const [first, ...others] = await Promise.all(
+    DEVICE_NAMES.map(name => devices.getPage(name).evaluate(async urls => drawing.follow(urls), urls)),
+  )
+  const isNear = (a: number[], b: number[]) => a.every((value, i) => Math.abs(value - b[i]) <= TOLERANCE)
+  const differences = others.flatMap((other, device) =>
+    Object.entries(first).flatMap(([step, tiles]) =>
+      tiles.flatMap(({ colours, ...words }, i) => {
+        const { colours: otherColours, ...otherWords } = other[step][i]
+        const pairs = colours.map((colour, place) => [colour, otherColours[place]] as const)
         const differing = pairs.filter(([a, b]) => !isNear(a, b)).map(pair => pair.join(' / '))
-        const { colours: _, ...others } = other[step]
-        const isSame = isDeepStrictEqual(others, words) && !differing.length
-        return isSame ? [] : [{ device: DEVICE_NAMES[i + 1], step, words: [words, others], differing }]
+        const isSame = isDeepStrictEqual(otherWords, words) && !differing.length
+        const images = PAIRS[i].join(', ')
+        return isSame ? [] : [{ device: DEVICE_NAMES[device + 1], images, step, words: [words, otherWords], differing }]
       }),
-    )
-    expect(differences).toEqual([])
-  },
-)
+    ),
+  )
+  expect(differences).toEqual([])
+})

@@ -39,7 +39,7 @@ const HALF = '((255 / component.bitConversion + 1) * 8)'
  * Each pixel of a JPEG of 12 bits would be 15 too light: Cornerstone stretches what it rounds by.
  * (e2e/reading-images.test.ts: “every way of packing pixels”, jpeg-extended)
  */
-export const twelveBitJpeg = () =>
+const twelveBitJpeg = () =>
   mend('twelve-bit-jpeg', /dicom-image-loader\/dist\/esm\/codecs\/jpeg\.js$/, {
     '-2056 / component.bitConversion': `-(${HALF} + 8)`,
     '2024 / component.bitConversion': `${HALF} - 24`,
@@ -50,7 +50,7 @@ export const twelveBitJpeg = () =>
  * Workers would copy each image that they hand back, and clear their own away late: a series would fill the memory.
  * (e2e/memory.test.ts: “leaves no copies”)
  */
-export const handedOverImages = () =>
+const handedOverImages = () =>
   mend('handed-over-images', /dicom-image-loader\/dist\/esm\/decodeImageFrameWorker\.js$/, {
     "import { expose } from 'comlink'": `
       import { expose, transfer } from 'comlink'
@@ -68,7 +68,7 @@ export const handedOverImages = () =>
  * Where the lowest and the highest value are whole numbers, all others would be cut to such.
  * (e2e/reading-images.test.ts: “values between whole numbers”)
  */
-export const fineValues = () =>
+const fineValues = () =>
   mend('fine-values', /dicom-image-loader\/dist\/esm\/decodeImageFrameWorker\.js$/, {
     'return _getDefaultPixelDataArray(scaledValues.min, scaledValues.max, imageFrame);': `
       const isFine = Object.values(scalingParameters).some(value => typeof value === 'number' && !Number.isInteger(value));
@@ -80,7 +80,7 @@ export const fineValues = () =>
   })
 
 /** On the way to the workers and onto the screen, copies of each image would be left for the browser to clear away. */
-export const handedOverPixels = () => [
+const handedOverPixels = () => [
   // What goes to a worker. (e2e/memory.test.ts: “leaves no copies”)
   mend('handed-over-pixels', /dicom-image-loader\/dist\/esm\/imageLoader\/decodeImageFrame\.js$/, {
     "import { getWebWorkerManager } from '@cornerstonejs/core'": `
@@ -111,7 +111,7 @@ export const handedOverPixels = () => [
  * What unpacks images keeps the last one. Of a damaged file it would hand out that one again: another patient's, perhaps,
  * under this patient's name. (e2e/reading-images.test.ts: “nobody sees the image before”, jpeg-2000)
  */
-export const freshDecoders = () =>
+const freshDecoders = () =>
   mend('fresh-decoders', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEG(2000|Baseline8Bit|LS|XL)\.js$/, {
     'const decoder = local.decoder;': `
       const Decoder = local.decoder.constructor;
@@ -123,7 +123,7 @@ export const freshDecoders = () =>
  * The decoder of JPEG 2000 would lose all values below 0 of signed images of 8 bits.
  * (e2e/reading-images.test.ts: “every way of packing pixels”, jpeg-2000-signed-bytes)
  */
-export const signedBytes = () =>
+const signedBytes = () =>
   mend('signed-bytes', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEG2000\.js$/, {
     "import getPixelData from './getPixelData.js';": `
       import getPixelData from './getPixelData.js';
@@ -140,14 +140,14 @@ export const signedBytes = () =>
  * Colours that JPEG-LS packs one after the other come out so, but would be taken for what the file says of them.
  * (e2e/reading-images.test.ts: “every way of packing pixels”, jpeg-ls-planes)
  */
-export const packedColours = () =>
+const packedColours = () =>
   mend('packed-colours', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEGLS\.js$/, {
     'const encodeOptions = {': `const encodeOptions = {
       planarConfiguration: interleaveMode ? 0 : 1,`,
   })
 
 /** What goes wrong once an image is unpacked would reach nobody: who waits for it would wait for ever. */
-export const answeredImages = () => [
+const answeredImages = () => [
   // (e2e/reading-images.test.ts: “what is damaged is named where it is”)
   mend('answered-images', /dicom-image-loader\/dist\/esm\/imageLoader\/createImage\.js$/, {
     'resolve(image);\n        }, reject);': 'resolve(image);\n        }).catch(reject);',
@@ -168,7 +168,7 @@ export const answeredImages = () => [
  * A packed file is unpacked before Cornerstone gets it, which would do it again, and hold up the page meanwhile.
  * (e2e/reading-images.test.ts: “every way of packing pixels”, deflated)
  */
-export const unpackedFiles = () =>
+const unpackedFiles = () =>
   mend('unpacked-files', /dicom-image-loader\/dist\/esm\/imageLoader\/wadouri\/parseDicomWithInflater\.js$/, {
     "import pako from 'pako';": '',
     'const deflated = byteArray.slice(position);': 'return byteArray;',
@@ -179,7 +179,7 @@ export const unpackedFiles = () =>
  * A packed image would get as much room as it likes: it gets what its pixels take.
  * (e2e/reading-images.test.ts: “pixels that would unpack to more than their file tells”)
  */
-export const unpackedFrames = () =>
+const unpackedFrames = () =>
   mend('unpacked-frames', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeDeflatedFrame\.js$/, {
     "import pako from 'pako';": `
       import { inflate } from ${JSON.stringify(INFLATE)};
@@ -192,7 +192,7 @@ export const unpackedFrames = () =>
  * A small lossless JPEG that claims to be large would keep its decoder busy for hours, and others waiting.
  * (e2e/reading-images.test.ts: “pixels that would unpack to more than their file tells”)
  */
-export const sizedJpegs = () =>
+const sizedJpegs = () =>
   mend('sized-jpegs', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEGLossless\.js$/, {
     'const local = {': `import { checkPackedSize } from ${JSON.stringify(PACKED_SIZE)};
       const local = {`,
@@ -209,7 +209,7 @@ export const sizedJpegs = () =>
  * The same of JPEG 2000, which would take all memory.
  * (e2e/reading-images.test.ts: “pixels that would unpack to more than their file tells”)
  */
-export const sizedStreams = () =>
+const sizedStreams = () =>
   mend('sized-streams', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decode(JPEG2000|HTJ2K)\.js$/, {
     'const local = {': `import { checkStreamSize } from ${JSON.stringify(PACKED_SIZE)};
       const local = {`,
@@ -221,7 +221,7 @@ export const sizedStreams = () =>
  * Images of one bit for each pixel lie one after the other; the next one may begin in the middle of a byte.
  * (e2e/reading-images.test.ts: “images of single bits begin where the one before ends”)
  */
-export const singleBits = () =>
+const singleBits = () =>
   mend('single-bits', /dicom-image-loader\/dist\/esm\/imageLoader\/wadouri\/unpackBinaryFrame\.js$/, {
     'const bytePos = Math.floor(i / 8);': 'const bit = frameOffset * 8 + i;',
     'byteArray[bytePos + frameOffset]': 'byteArray[Math.floor(bit / 8)]',
@@ -232,7 +232,36 @@ export const singleBits = () =>
  * Of files with turned bytes, such images would not be read at all: each bit has a byte of its own by then.
  * (e2e/reading-images.test.ts: “images of single bits begin where the one before ends”)
  */
-export const turnedBits = () =>
+const turnedBits = () =>
   mend('turned-bits', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeBigEndian\.js$/, {
     'imageFrame.bitsAllocated === 8': 'imageFrame.bitsAllocated <= 8',
   })
+
+/**
+ * Of what one tile shows, vtk.js also builds what it needs for others that draw in the same place. Where none of it was ever
+ * drawn, there is nothing to clear away: it would fail at that with each picture, and all tiles would keep what they show.
+ * (e2e/weak-graphics.test.ts: “whatever is done to them”)
+ */
+const neverDrawnImages = () =>
+  mend('never-drawn-images', /vtk\.js\/Rendering\/OpenGL\/ImageMapper\.js$/, {
+    'model.openGLTexture.releaseGraphicsResources(renderWindow);':
+      'model.openGLTexture?.releaseGraphicsResources(renderWindow);',
+  })
+
+/** For what runs in the page. */
+export const mendedPage = () =>
+  [answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()].flat()
+
+/** For what unpacks images beside it. */
+export const mendedWorkers = () => [
+  twelveBitJpeg(),
+  fineValues(),
+  handedOverImages(),
+  freshDecoders(),
+  signedBytes(),
+  packedColours(),
+  sizedJpegs(),
+  sizedStreams(),
+  turnedBits(),
+  unpackedFrames(),
+]

@@ -83,11 +83,15 @@ function mendColours(image: Image, dataset: DataSet) {
   // Where the browser draws by itself, each pixel has a fourth value.
   if (pixels.length === 4 * width * height) setPixels(Object.assign(image, { numberOfComponents: 4 }), pixels)
   if (kind === 'YBR_FULL_422' && pixels.length === 2 * width * height) setPixels(image, unpackShared(pixels))
-  if (kind === 'PALETTE COLOR' || bitsStored <= 8) return
-  // Cornerstone has cut off what it takes apart itself, and mixes up what is packed in this way.
-  const isLost = pixels.BYTES_PER_ELEMENT === 1 || readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) === RUN_LENGTHS
-  if (isLost) throw new Error('Its colours have too many shades')
-  setPixels(image, toBytes(pixels, bitsStored))
+  if (kind !== 'PALETTE COLOR' && bitsStored > 8) {
+    // Cornerstone has cut off what it takes apart itself, and mixes up what is packed in this way.
+    const isLost = pixels.BYTES_PER_ELEMENT === 1 || readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) === RUN_LENGTHS
+    if (isLost) throw new Error('Its colours have too many shades')
+    setPixels(image, toBytes(pixels, bitsStored))
+  }
+  // Without a graphics processor, Cornerstone goes by what it has found before, and by what it was asked for.
+  const hasFourth = image.imageFrame.pixelData.length === 4 * width * height
+  Object.assign(image, { minPixelValue: 0, maxPixelValue: 255, rgba: hasFourth })
 }
 
 /** `read` decodes an image, and scales its values if it is to. Answers it with the values that its file means. */
