@@ -93,6 +93,19 @@ const TOLD: [name: string, people: Beginning[], steps: ToldStep[]][] = [
       ['write', 0, 0, 0, 600_000],
     ],
   ],
+  ...(['gets', 'sends'] as const).map((does, who): (typeof TOLD)[0] => [
+    `a phone is put away in the middle of a file that it ${does}`,
+    [
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+    ],
+    [
+      ['slow', 0, 0, 0, 0],
+      ['write', 0, 0, 6, 5000],
+      ['putAway', 1 - who, 0, 0, 10 * 60_000],
+      ['choose', 1 - who, 0, 0, 60_000],
+    ],
+  ]),
 ]
 
 /** The last of three people has a changed app; all write and answer. */

@@ -12,6 +12,7 @@ import { currentDeviceId, type Process, runIn, TestClock } from './test-clock'
 import { page, TestDevice, TestWorld } from './test-delivery'
 
 const STILL_TURNS = 8
+const LEARNING_MS = 5000
 const START = Date.UTC(2027, 0, 4, 8)
 
 /** Beside the places of files, which the purifier loses in this page. */
@@ -35,7 +36,7 @@ export class AppDevice extends TestDevice {
 
   override async start() {
     const { world, userId, deviceId } = this
-    const process = { deviceId, isOver: false }
+    const process = { deviceId, isOver: false, isAsleep: false }
     this.process = process
     this.isRunning = true
     this.run(() => {
@@ -66,6 +67,22 @@ export class AppDevice extends TestDevice {
     this.world.backEnd.leave(this.socket)
     this.socket.setIsConnected(false)
     this.world.network.cutOff(this.session)
+  }
+
+  /** As the app of a phone that is put away: it does nothing, while others lose it. */
+  sleep() {
+    this.process.isAsleep = true
+    this.world.backEnd.leave(this.socket)
+    this.world.network.strand(this.session)
+  }
+
+  /** All that it has waited for is due; that its links are dead, it learns a moment later. */
+  wake() {
+    if (!this.isRunning || !this.process.isAsleep) return
+    this.process.isAsleep = false
+    this.socket.setIsConnected(false)
+    this.connect()
+    this.run(() => setTimeout(() => this.world.network.cutStranded(this.session), LEARNING_MS))
   }
 
   override kill() {

@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { vi } from 'vitest'
 
-/** One run of the app on one device: what it has begun goes on in its name, and ends with it. */
-export type Process = { readonly deviceId: string; isOver: boolean }
+/** One run of the app on one device: what it has begun goes on in its name, waits while it sleeps, and ends with it. */
+export type Process = { readonly deviceId: string; isOver: boolean; isAsleep: boolean }
 
 const processes = new AsyncLocalStorage<Process>()
 
@@ -59,7 +59,7 @@ export class TestClock {
     for (const entry of this.timers) {
       const [id, timer] = entry
       if (timer.process?.isOver) this.timers.delete(id)
-      else if (timer.at <= end && (!next || timer.at < next[1].at)) next = entry
+      else if (!timer.process?.isAsleep && timer.at <= end && (!next || timer.at < next[1].at)) next = entry
     }
     if (!next) return false
     const [id, timer] = next

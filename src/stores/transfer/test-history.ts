@@ -152,6 +152,13 @@ const ACTS: Record<string, Act> = {
       say(`ends at its disk's next step but ${player.stepsToEnd - 1}`)
     },
   },
+  putAway: {
+    often: 2,
+    act({ player, say }) {
+      player.device.sleep()
+      say('is put away, until it is used again')
+    },
+  },
   lose: {
     often: 1,
     act({ people, player, a, say }) {
@@ -290,6 +297,7 @@ async function takeStep(people: People, { name, who, a, b, wait }: Step, tell: (
       forget()
       forget = tell(`${player.name} ${text}`)
     }
+    if (!isOff) player.device.wake()
     const work = async () => act({ people, player, a, b, say })
     // Nobody waits for what somebody does: the next thing happens meanwhile.
     void (isOff ? work() : player.device.run(work)).catch(error => say(`can't ${name}: ${error}`))

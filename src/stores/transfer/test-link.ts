@@ -25,6 +25,11 @@ class TestLink implements Link {
     private readonly network: TestNetwork,
   ) {}
 
+  /** Its other end has gone without a word. */
+  get isStranded(): boolean {
+    return this.cConnected && !this.other
+  }
+
   @actionBound setConnected(value: boolean) {
     this.cConnected = value
     if (value) this.lastConnectionType = ConnectionType.Host
@@ -98,6 +103,20 @@ export class TestNetwork {
     for (const link of [...this.links]) if (link.session === session) link.destroy()
   }
 
+  /** The same, but only the other ends notice. */
+  strand(session: SessionStore) {
+    for (const link of [...this.links]) {
+      const { other } = link
+      if (link.session !== session || !other) continue
+      link.other = other.other = null
+      other.destroy()
+    }
+  }
+
+  cutStranded(session: SessionStore) {
+    for (const link of [...this.links]) if (link.session === session && link.isStranded) link.destroy()
+  }
+
   /** Every link breaks. */
   cut() {
     const links = [...this.links]
@@ -125,8 +144,11 @@ export class TestNetwork {
     if (!from || !to || !this.links.has(link)) return
     this.runAs(to.session, () => {
       const { connectionsManager } = to.session.jobsManagerStore
-      const answering = connectionsManager.getOrCreateTransceiver(from.deviceId, session.userId, false)
-        .connection as TestLink
+      const answer = () =>
+        connectionsManager.getOrCreateTransceiver(from.deviceId, session.userId, false).connection as TestLink
+      // Whoever asks anew has lost the link before.
+      if (answer().isStranded) answer().destroy()
+      const answering = answer()
       if (answering.other) return
       link.other = answering
       answering.other = link

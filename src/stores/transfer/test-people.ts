@@ -277,6 +277,7 @@ export class People {
     for (const player of this.players) {
       Object.assign(player, { isDiskFull: false, stepsToEnd: NEVER, stepsToFault: NEVER, unanswered: [] })
       if (player.isGone) continue
+      player.device.wake()
       if (!player.device.isRunning) await player.device.start()
       else if (!player.device.socket.oIsConnected) player.device.connect()
     }
