@@ -1,4 +1,4 @@
-import { type StackViewport, type Types as CoreTypes, eventTarget } from '@cornerstonejs/core'
+import { type StackViewport, eventTarget } from '@cornerstonejs/core'
 import {
   addTool,
   AngleTool,
