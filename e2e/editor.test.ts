@@ -6,8 +6,12 @@ import { expect, test, vi } from 'vitest'
 import { startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { getField } from './message-field.ts'
+import { getField, getTile } from './message-field.ts'
 import { readStillBox, still } from './waiting.ts'
+
+/** How the shell reads what a link leads to. */
+const readSite = vi.hoisted(() => vi.fn<(url: string) => Promise<Response>>())
+vi.mock('../shell/public-sites.ts', () => ({ fetchPublicSite: readSite }))
 
 const app = setUpApp()
 
@@ -214,10 +218,7 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
   const picture = await readFile('public/icon.png')
   const url = 'https://nodules.example/article'
   const article = `<title>Small nodules</title><meta property="og:image" content="/a">`
-  const { fetch } = globalThis
-  // The shell asks from here.
-  const site = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
-    if (typeof address !== 'string' || !address.startsWith('https://nodules.example/')) return fetch(address, init)
+  readSite.mockImplementation(async address => {
     const isArticle = address === url
     return new Response(isArticle ? article : picture, {
       headers: { 'Content-Type': isArticle ? 'text/html' : 'image/png' },
@@ -248,11 +249,18 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
     const readCopied = () =>
       page.evaluate(async () => (await navigator.clipboard.read())[0].getType('text/html').then(html => html.text()))
     await expect.poll(readCopied).toContain(`<a href="${url}" title="Small nodules">Small nodules</a>`)
+    // A picture of the same site is pasted with its text.
+    await page.keyboard.press('ArrowRight')
+    await getField(page).evaluate(field => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/html', '<p>Seen here: <img src="https://nodules.example/figure" alt="Figure 1"></p>')
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    })
+    await getTile(page, 'Figure 1').waitFor()
     await send(page)
     await page.getByRole('article').getByText('Small nodules').waitFor()
   } finally {
     await shell.close()
-    site.mockRestore()
     await rm(dataDir, { recursive: true })
   }
 })
