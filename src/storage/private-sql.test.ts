@@ -389,6 +389,19 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     expect(await read.countByChatId(ANNA, ME)).toBe(5)
   })
 
+  it('reads thousands of unread messages a few at a time, in their order', async () => {
+    await db.executeStatement('many', {
+      statement: `INSERT INTO Message (id, type, createdAt, savedAt, draft, read)
+        WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 12000)
+        SELECT 'many ' || i, 'Editor', -i, 0, 0, i % 12 = 0 FROM n`,
+    })
+    const query = vi.spyOn(db, 'executeQuery')
+    const ids = await db.Message.read.allUnreadIds()
+    expect([ids.length, ids[0], ids.at(-1)]).toEqual([11_000, 'many 1', 'many 11999'])
+    const pages = await Promise.all(query.mock.results.map(({ value }) => value))
+    expect(pages.map(({ values }) => values.length)).toEqual([5000, 5000, 1000])
+  })
+
   it('follows the delivery to a receiver', async () => {
     const mailed = { messageId: 'a', listType: ListType.To, email: 'gp@example.org' }
     await db.Message.create([], qmail('a'), [to('a'), to('a', 'ben'), mailed])

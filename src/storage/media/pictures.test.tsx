@@ -1,5 +1,14 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { createImageElement } from './pictures'
+import { createDrawing } from './canvas'
+import { createIconWithBadge, createImageElement } from './pictures'
+
+vi.mock('./canvas', () => ({
+  createDrawing: vi.fn(() => ({
+    canvas: {},
+    context: { drawImage() {}, beginPath() {}, arc() {}, fill() {}, fillText() {} },
+  })),
+  toBlob: async () => new Blob(['icon'], { type: 'image/png' }),
+}))
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -10,4 +19,22 @@ it('a drawing that would hold up the page is not loaded', async () => {
   vi.stubGlobal('Image', load)
   await expect(createImageElement('blob:a')).rejects.toThrow('hold up the page')
   expect(load).not.toHaveBeenCalled()
+})
+
+it('the icon is drawn anew only where it looks different', async () => {
+  vi.stubGlobal('fetch', async () => new Response('', { headers: { 'Content-Type': 'image/png' } }))
+  class Loaded {
+    set onload(tell: () => void) {
+      queueMicrotask(tell)
+    }
+  }
+  vi.stubGlobal('Image', Loaded)
+  const draw = (count: number, color = 'red') => createIconWithBadge(count, color, 'white')
+  const icon = await draw(119_000)
+  expect(icon).toMatch(/^data:image\/png/)
+  expect(await draw(118_999)).toBe(icon)
+  expect(createDrawing).toHaveBeenCalledTimes(1)
+  await draw(3)
+  await draw(3, 'blue')
+  expect(createDrawing).toHaveBeenCalledTimes(3)
 })
