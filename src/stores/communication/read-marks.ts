@@ -1,9 +1,13 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
+import { sliceArrayToChunks } from 'src/storage/media/bytes'
 import type { SessionStore } from '../session/session-store'
 import { bindId } from './bound-ids'
 import type { MessageRecords } from './message-records'
+
+/** Over the years there may be 100,000: each step is whole, and leaves others a turn. It is also what one job tells of. */
+const READ_STEP = 10_000
 
 /** What the user has read, here and on their other devices. */
 export class ReadMarks {
@@ -46,10 +50,15 @@ export class ReadMarks {
     const { read, update } = this.session.db.Message
     const ids = await (chatId ? read.unreadIdsByChatId(chatId) : read.allUnreadIds())
     if (!ids.length) return
-    await update.readMultiple(ids, true)
-    this.records.tellContactBooks(chatId ? { update: [chatId] } : undefined)
-    this.session.chatStore.handleReadAllMessages(ids)
-    await this.tellDevices(ids)
+    try {
+      for (const step of sliceArrayToChunks(ids, READ_STEP)) {
+        await update.readMultiple(step, true)
+        this.session.chatStore.handleReadAllMessages(step)
+        await this.tellDevices(step)
+      }
+    } finally {
+      this.records.tellContactBooks(chatId ? { update: [chatId] } : undefined)
+    }
   }
 
   private tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {

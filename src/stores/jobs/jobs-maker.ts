@@ -3,7 +3,6 @@ import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
-import { sliceArrayToChunks } from 'src/storage/media/bytes'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import type { FromDevice } from '../transfer/peer-messages'
@@ -13,9 +12,6 @@ type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatuses
 
 /** Longer than it takes to ask for the list of own devices once more. */
 const DEVICES_WAIT_MS = 8000
-
-/** A job that breaks off begins anew. */
-const READ_PER_JOB = 10_000
 
 /** A copy of a message carries its statuses along. */
 const COVERED_BY: Record<SyncJobType, JobType[]> = {
@@ -96,10 +92,9 @@ export class JobsMaker {
     const type = JobType.SyncQmailStatusesToInternalDevice
     if (messagesIds.length === 1) return this.getSyncJobs(type, messagesIds[0], undefined, excludeDeviceIds)
     const now = Date.now()
-    const devices = this.syncDevicesIds.filter(deviceId => !excludeDeviceIds.includes(deviceId))
-    return sliceArrayToChunks([...messagesIds], READ_PER_JOB).flatMap(readIds =>
-      devices.map(deviceId => ({ ...newJob(now), type, messageId: readIds[0], deviceId, readIds })),
-    )
+    return this.syncDevicesIds
+      .filter(deviceId => !excludeDeviceIds.includes(deviceId))
+      .map(deviceId => ({ ...newJob(now), type, messageId: messagesIds[0], deviceId, readIds: messagesIds }))
   }
 
   @bind getComAccessJobs(contactId: string): Job[] {
