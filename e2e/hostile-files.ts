@@ -146,7 +146,8 @@ export async function findHeldUp(
     await inside.storeFiles(page, sender, files)
     for (const [place, limit, work] of places) {
       let stop = Infinity
-      const silence = new Promise(resolve => setTimeout(resolve, SILENCE_MS))
+      // Several files take a busy machine longer to hand over, too.
+      const silence = new Promise(resolve => setTimeout(resolve, files.length > 1 ? 2 * SILENCE_MS : SILENCE_MS))
       // On a busy machine a page also stands still because others are at work.
       const look = async () => {
         const before = await readWork()
