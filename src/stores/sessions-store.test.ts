@@ -194,6 +194,15 @@ describe('signing out', () => {
     expect(await isAnythingLeft(userId)).toBe(false)
   })
 
+  it('takes the files of a message that was being written', async () => {
+    const session = await device.signIn(root, 'anna')
+    await vi.waitUntil(() => session.communicationStore.oIsInitialized, 5000)
+    vi.spyOn(session.db.files, 'getEditorFileNames').mockResolvedValue(['finding'])
+    const deletion = vi.spyOn(session.db.files, 'deleteEditorFile').mockResolvedValue()
+    await root.sessionsStore.removeSession(session.userId)
+    expect(deletion).toHaveBeenCalledExactlyOnceWith('finding')
+  })
+
   it('comes to its end before an update that waited for it ends the app', async () => {
     const guest = await device.signInGuest(root, 'Max')
     const left: number[] = []

@@ -404,6 +404,8 @@ export class SessionStore extends SessionBase {
         !Environment.isWeb &&
         HaystackService.update(publicDb, this.userId, null, { Token: null }),
       ...END_ORDER.map(field => () => this[field]?.destroy()),
+      // Of what was being written nobody will ever find the files again.
+      () => !Environment.isWeb && this.editorStore._editorFilesStore.clearTrash(),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut, loseNothing),
       () => logOut && !this.wasDeleted && this.endLogin(restData),
       () => isOver() && forgetWebData(this.userId),

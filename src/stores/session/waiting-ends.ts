@@ -35,9 +35,12 @@ export async function endForSure(store: SessionsStore, userId: string, token: st
   if (tokensInWork.has(token)) return
   tokensInWork.add(token)
   const id = crypto.randomUUID()
-  const text = await LocalCryptoService.encrypt(JSON.stringify([userId, token]))
-  const isKept = change(store._root.publicDb, ends => (ends[id] = text))
-  await isKept.catch(error => console.error('The end of a login is told only now:', error))
+  try {
+    const text = await LocalCryptoService.encrypt(JSON.stringify([userId, token]))
+    await change(store._root.publicDb, ends => (ends[id] = text))
+  } catch (error) {
+    console.error('The end of a login is told only now:', error)
+  }
   void tell(store, id, userId, token)
 }
 
@@ -66,5 +69,6 @@ async function tell(store: SessionsStore, id: string, userId: string, token: str
   const { code } = await endLogin(userId, { ...restData(token), access: { token, getNewToken }, retry })
   tokensInWork.delete(token)
   const isAnswered = code !== undefined && code < SERVER_ERROR_MIN_CODE
-  if (isAnswered) await change(store._root.publicDb, ends => delete ends[id])
+  // Where that fails, the next start tells it once more.
+  if (isAnswered) await change(store._root.publicDb, ends => delete ends[id]).catch(() => undefined)
 }
