@@ -27,6 +27,11 @@ it('whoever adds somebody with two presses does not ring the next one, who has m
   wait()
   press()
   press()
+  for (const name of ['buttons.ok', 'buttons.cancel']) {
+    const answerAll = screen.getByRole('button', { name })
+    fireEvent.click(answerAll)
+    expect(answerAll).toHaveProperty('disabled', false) // a browser would take the focus from it
+  }
   expect(answers).toEqual(['Ben'])
   wait()
   press()

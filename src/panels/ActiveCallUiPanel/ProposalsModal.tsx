@@ -18,15 +18,16 @@ export function ProposalsModal({ contacts, onAnswer }: Props) {
   const t = useTranslation()
   // Somebody has just come, or moved up under the second press of a double click.
   const isSettled = useSettled(contacts, contacts)
+  const answerAll = (isWanted: boolean) => () => isSettled && onAnswer(null, isWanted)
   return (
     <ConfirmModal
       comesByItself
       title={t('headers.content.proposed_participants')}
       contentClassName={styles.people}
       noSidePaddings
-      disabled={!isSettled}
-      onCancel={() => onAnswer(null, false)}
-      onConfirm={() => onAnswer(null, true)}
+      pseudoDisabled={!isSettled}
+      onCancel={answerAll(false)}
+      onConfirm={answerAll(true)}
     >
       {contacts.map(contact => (
         <ContactItem
