@@ -44,24 +44,24 @@ async function write(page: Page, partner: string, { text, file, content }: typeo
 }
 
 /** Everything once that leaves words behind. */
-async function doEverything(page: Page, own: string) {
-  const ben = await app.enter('ben')
+async function doEverything(page: Page, own: string, ben: Page) {
   const bensId = app.idOf('ben')
+  const newest = async (reader: Page, partner: string, count: number) =>
+    (await inside.readMessages(reader, partner))
+      .slice(0, count)
+      .map(({ text, files }) => [text, Object.values(files).every(Boolean)])
   await inside.nameContact(page, bensId, name, book)
-  const texts = async (reader: Page, partner: string) =>
-    (await inside.readMessages(reader, partner)).map(({ text, files }) => [text, Object.values(files).every(Boolean)])
-  await write(page, bensId, sent)
+  await Promise.all([write(page, bensId, sent), write(ben, own, received)])
   await page.keyboard.press('Control+Enter')
-  await expect.poll(() => texts(ben, own)).toEqual([[expect.stringContaining(sent.text), true]])
-  await write(ben, own, received)
+  await expect.poll(() => newest(ben, own, 1)).toEqual([[expect.stringContaining(sent.text), true]])
   await ben.keyboard.press('Control+Enter')
+  await write(page, bensId, draft)
   await expect
-    .poll(() => texts(page, bensId))
+    .poll(() => newest(page, bensId, 2))
     .toEqual([
       [expect.stringContaining(received.text), true],
       [expect.stringContaining(sent.text), true],
     ])
-  await write(page, bensId, draft)
 }
 
 async function enterAsGuest(page: Page, guestName: string): Promise<string> {
@@ -74,16 +74,25 @@ async function enterAsGuest(page: Page, guestName: string): Promise<string> {
   return (await outcomeOf(inside.readUsers(page)))[0]
 }
 
-/** All that the site has stored in this browser, read from an address of the site where the app doesn't run. */
-async function readSite(page: Page): Promise<string> {
-  return page.evaluate(async () => {
-    const found: unknown[] = [document.cookie, Object.entries(localStorage), Object.entries(sessionStorage)]
-    const readValue = async (value: unknown): Promise<unknown> => {
-      if (value instanceof Blob) return value.text()
-      if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return new Blob([value as ArrayBuffer]).text()
-      if (!value || typeof value !== 'object') return value
-      return Promise.all(Object.entries(value).map(async ([key, entry]) => [key, await readValue(entry)]))
+/** In all that the site has stored in this browser, read from an address of the site where the app doesn't run. */
+const findOnSite = (page: Page): Promise<string[]> =>
+  page.evaluate(async words => {
+    const found = new Set<string>()
+    const search = (text: string) => {
+      const lower = text.toLowerCase()
+      for (const word of words) if (lower.includes(word.slice(2).toLowerCase())) found.add(word)
     }
+    const searchValue = async (value: unknown): Promise<void> => {
+      if (value instanceof Blob) return search(await value.text())
+      if (value instanceof ArrayBuffer || ArrayBuffer.isView(value))
+        return searchValue(new Blob([value as ArrayBuffer]))
+      if (!value || typeof value !== 'object') return search(String(value))
+      for (const [key, entry] of Object.entries(value)) {
+        search(key)
+        await searchValue(entry)
+      }
+    }
+    await searchValue([document.cookie, Object.entries(localStorage), Object.entries(sessionStorage)])
     for (const { name } of await indexedDB.databases()) {
       const db = await new Promise<IDBDatabase>((resolve, reject) => {
         const request = indexedDB.open(name!)
@@ -94,53 +103,80 @@ async function readSite(page: Page): Promise<string> {
         const rows = db.transaction(store).objectStore(store)
         for (const request of [rows.getAllKeys(), rows.getAll()]) {
           await new Promise(resolve => (request.onsuccess = resolve))
-          found.push(await readValue(request.result))
+          await searchValue(request.result)
         }
       }
       db.close()
     }
     for (const name of await caches.keys()) {
       const cache = await caches.open(name)
-      for (const { url } of await cache.keys()) found.push(url, await (await cache.match(url))?.text())
+      for (const { url } of await cache.keys()) await searchValue([url, await (await cache.match(url))?.text()])
     }
-    const readFolder = async (folder: FileSystemDirectoryHandle) => {
+    const searchFolder = async (folder: FileSystemDirectoryHandle) => {
       for await (const entry of (folder as any).values()) {
-        found.push(entry.name, entry.kind === 'file' ? await (await entry.getFile()).text() : await readFolder(entry))
+        search(entry.name)
+        await (entry.kind === 'file' ? searchValue(await entry.getFile()) : searchFolder(entry))
       }
     }
-    await readFolder(await navigator.storage.getDirectory())
-    return JSON.stringify(found)
-  })
-}
+    await searchFolder(await navigator.storage.getDirectory())
+    return words.filter(word => found.has(word))
+  }, ALL)
+
+const closeNotice = (page: Page) => page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+
+const logOutByServer = (userId: string) => app.control('POST emit', { type: 'c:li', payload: { userId } })
+
+// Each of these lasts for several ends: what costs most are the pages.
+const PATIENCE_MS = 400_000
 
 describe('in a browser, nothing of a user is left', () => {
-  test.each<[end: string, leave: (page: Page, own: string) => Promise<unknown>]>([
-    ['who has logged out', (page, own) => inside.signOut(page, own)],
+  /** Answers where the next one signs in. */
+  type Leave = (page: Page, own: string) => Promise<Page>
+  const logOut: Leave = async (page, own) => {
+    await inside.signOut(page, own)
+    return page
+  }
+  const beLoggedOut: Leave = async (page, own) => {
+    await logOutByServer(own)
+    await closeNotice(page)
+    return page
+  }
+  const loseAccount: Leave = async page => {
+    await app.control('POST delete-account', { account: 'anna' })
+    return page
+  }
+  const closeTab = async (page: Page) => {
+    const context = page.context()
+    await page.close()
+    return context.newPage()
+  }
+  const crash: Leave = async page => {
+    await page.goto('chrome://crash').catch(() => undefined)
+    const next = await closeTab(page)
+    await next.goto('/')
+    await next.getByLabel('Username').waitFor()
+    return next
+  }
+
+  test.each([
     [
-      'who is logged out by the server',
-      (_, own) => app.control('POST emit', { type: 'c:li', payload: { userId: own } }),
+      'who has logged out, is logged out by the server, or whose account is deleted',
+      [logOut, beLoggedOut, loseAccount],
     ],
-    ['whose account is deleted', () => app.control('POST delete-account', { account: 'anna' })],
-    ['who has closed the tab', page => page.close()],
-    [
-      'after a crash, once the app is open again',
-      async page => {
-        await page.goto('chrome://crash').catch(() => undefined)
-        const next = await page.context().newPage()
-        await page.close()
-        await next.goto('/')
-        await next.getByLabel('Username').waitFor()
-      },
-    ],
-  ])('%s', async (_, leave) => {
-    const page = await app.open()
-    await app.signIn(page, 'anna')
-    await doEverything(page, app.idOf('anna'))
+    ['who has closed the tab, and after a crash, once the app is open again', [closeTab, crash]],
+  ])('%s', { timeout: PATIENCE_MS }, async (_, ways) => {
+    const ben = await app.enter('ben')
+    let page = await app.open()
     const other = await page.context().newPage()
     await other.goto('/favicon.svg')
-    expect(find(await readSite(other), ALL)).toEqual(expect.arrayContaining([sent.content, received.content]))
-    await leave(page, app.idOf('anna'))
-    await expect.poll(async () => find(await readSite(other), ALL)).toEqual([])
+    for (const leave of ways) {
+      if (!page.url().startsWith('http')) await page.goto('/')
+      await app.signIn(page, 'anna')
+      await doEverything(page, app.idOf('anna'), ben)
+      expect(await findOnSite(other)).toEqual(expect.arrayContaining([sent.content, received.content]))
+      page = await leave(page, app.idOf('anna'))
+      await expect.poll(() => findOnSite(other)).toEqual([])
+    }
   })
 })
 
@@ -169,26 +205,44 @@ describe('on the desktop', () => {
 
   test('what is deleted is gone: a message, a chat with its person, the account', async () => {
     const { page } = shell
+    const [own, bensId] = [app.idOf('clara'), app.idOf('ben')]
     await app.signIn(page, 'clara')
     await app.closeIntroduction(page)
-    await doEverything(page, app.idOf('clara'))
+    await doEverything(page, own, await app.enter('ben'))
     await expect.poll(() => findStored()).toEqual(ALL.filter(word => word !== draft.text && word !== draft.file))
 
-    await inside.deleteMessages(page, app.idOf('ben'), false)
+    await inside.deleteMessages(page, bensId, false)
     await expect.poll(() => findStored(Object.values(received))).toEqual([])
-    await inside.deleteMessages(page, app.idOf('ben'), true)
+    await inside.deleteMessages(page, bensId, true)
     await expect.poll(() => findStored([...inMessages, name])).toEqual([])
     await app.control('POST delete-account', { account: 'clara' })
     await expect.poll(() => findStored()).toEqual([])
   })
 
-  test('nothing is left of a guest when the app was simply closed', async () => {
-    const own = await enterAsGuest(shell.page, 'Hanna Wurzelbiber')
+  test('when the app was killed, nothing is left of a guest, and of a user the messages only, as after a log-out', {
+    timeout: PATIENCE_MS,
+  }, async () => {
+    const ben = await app.enter('ben')
+    const guest = await enterAsGuest(shell.page, 'Hanna Wurzelbiber')
     await app.closeIntroduction(shell.page)
-    await doEverything(shell.page, own)
+    await doEverything(shell.page, guest, ben)
     await shell.close()
     await start()
     await shell.page.getByLabel('Username').waitFor()
-    await expect.poll(() => findStored([...ALL, own, 'Wurzelbiber'])).toEqual([])
+    await expect.poll(() => findStored([...ALL, guest, 'Wurzelbiber'])).toEqual([])
+
+    const own = app.idOf('clara')
+    const kept = [name, book, ...inMessages]
+    await app.signIn(shell.page, 'clara')
+    await app.closeIntroduction(shell.page)
+    await doEverything(shell.page, own, ben)
+    await shell.close()
+    await start()
+    await inside.waitUntilOnline(shell.page)
+    await expect.poll(() => findStored()).toEqual(kept)
+    await write(shell.page, app.idOf('ben'), draft)
+    await logOutByServer(own)
+    await expect.poll(() => inside.readUsers(shell.page)).toEqual([])
+    await expect.poll(() => findStored()).toEqual(kept)
   })
 })
