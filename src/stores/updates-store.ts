@@ -106,15 +106,12 @@ export class UpdatesStore extends BaseStore {
   /** What comes by itself takes nothing away: it waits until nobody here has anything to lose. */
   private async whenAllowed(update: AppUpdate, goOn: () => void) {
     const { oAuthStore, sessionsStore } = this._root
-    const isEmpty = !(oAuthStore || sessionsStore.oSessions.size || sessionsStore.oEnding)
-    if (update.type !== AppUpdateType.Silent || isEmpty) return goOn()
-    try {
-      const { mayRestart } = await import('./losses')
-      if (this.isOffered(update)) this.waitUntil(() => mayRestart(this._root), goOn)
-    } catch {
-      // The files of an old version may be gone.
-      if (this.isOffered(update)) this.showSilentUpdate(update)
-    }
+    if (update.type !== AppUpdateType.Silent || !(oAuthStore || sessionsStore.oSessions.size)) return goOn()
+    // The files of an old version may be gone.
+    const losses = await import('./losses').catch(() => null)
+    if (!this.isOffered(update)) return
+    if (losses) this.waitUntil(() => losses.mayRestart(this._root), goOn)
+    else this.showSilentUpdate(update)
   }
 
   private waitUntil(isFree: () => boolean, goOn: () => void) {
