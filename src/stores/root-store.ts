@@ -3,14 +3,12 @@ import { actionBound, observable, observableRef } from 'mobx'
 import { SocketApi } from 'src/api/socket-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { describeException } from 'src/core/describe-exception'
 import { type DesktopApi, desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
 import { FetchedPart } from 'src/core/fetched-part'
 import { isOpenableUrl } from 'src/core/external-url'
 import { PanelId } from 'src/core/panel-id'
 import { NativeUtils } from 'src/core/plugins/native-utils'
-import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { ThemeStore } from 'src/core/theme/theme-store'
 import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
@@ -156,22 +154,8 @@ export class RootStore extends BaseStore {
   }
 
   @bind @log() async initPushNotifications() {
-    const fail = (error: Error) => BaseStore.emitError(describeException(error))
-    if (Environment.isIosApp) {
-      try {
-        if ((await PushNotifications.requestPermissions()).receive !== 'granted') return
-      } catch (error) {
-        return fail(error as Error)
-      }
-    }
-    const clear = () => PushNotifications.clearNotifications().catch((error: Error) => console.error('Push:', error))
-    App.addListener('resume', () => void clear()).catch(() => undefined)
-    await clear()
-    await Promise.all([
-      PushNotifications.updateApiUrl({ url: Environment.apiUrl }).catch(fail),
-      PushNotifications.updateSocketUrl({ url: Environment.socketUrl }).catch(fail),
-      PushNotifications.updateDeviceId({ deviceId: Environment.deviceId }).catch(fail),
-    ])
+    const { preparePushes } = await import('./prepare-pushes')
+    await preparePushes()
   }
 
   get debugStore() {

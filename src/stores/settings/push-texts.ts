@@ -1,5 +1,5 @@
 import { Language } from 'src/core/languages'
-import type { PushNotificationsPlugin } from 'src/core/plugins/push-notifications'
+import { PushNotifications, type PushNotificationsPlugin } from 'src/core/plugins/push-notifications'
 import type { Translations } from './settings-files'
 
 type PushTexts = Parameters<PushNotificationsPlugin['updateTranslations']>[0]
@@ -36,3 +36,6 @@ export function collectPushTexts(translations: Translations): PushTexts {
     Object.entries(LABELS).map(([name, [label, fallback]]) => [name, collect(label, fallback)]),
   ) as PushTexts
 }
+
+export const passPushTexts = (translations: Translations) =>
+  PushNotifications.updateTranslations(collectPushTexts(translations))

@@ -10,7 +10,6 @@ import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { i18n, type Texts } from 'src/core/i18n'
 import { detectLanguage, Language } from 'src/core/languages'
-import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { fetchPart, nextChance } from 'src/core/loading/program-parts'
 import { getLocalTimezone } from 'src/core/time/time-zones'
 import {
@@ -303,11 +302,11 @@ export class SettingsStore extends BaseStore {
 
   @bind async initPushNotificationsTranslations({ data }: { data: Translations }) {
     if (!Environment.isMobileApp) return
-    const { collectPushTexts, hasPushTexts } = await import('./push-texts')
+    const { hasPushTexts, passPushTexts } = await import('./push-texts')
     const texts = hasPushTexts(data)
       ? data
       : layOver((await fetchShippedFile(SETTINGS_FILES.translations)).data as Texts, data)
-    await PushNotifications.updateTranslations(collectPushTexts(texts as Translations))
+    await passPushTexts(texts as Translations)
   }
 
   @bind @log() async initSettingsFromDatabase() {
