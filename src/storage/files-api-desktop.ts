@@ -1,7 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { describeException } from 'src/core/describe-exception'
 import { desktopApi } from 'src/core/desktop/desktop-api'
-import { messageOf, orNothing } from 'src/core/failures'
+import { messageOf } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { joinPath } from 'src/core/path-part'
 import { workSideBySide } from 'src/core/side-by-side'
@@ -79,14 +79,6 @@ export class FilesApiDesktop implements FilesApi {
 
   getAvatarUrl(local: boolean, avatarUserId: string) {
     return ask([avatarUserId], undefined, () => files.getAvatarUrl(this.userId, local, avatarUserId))
-  }
-
-  getPicturedIds() {
-    return orNothing(async () => {
-      const read = (folder: string) => listBelow(files.getDirContent, undefined, this.userId, folder)
-      const entries = await Promise.all(['avatars', 'localAvatars'].map(read))
-      return new Set(entries.flat().map(({ name }) => name.trimEnd()))
-    })
   }
 
   writeBackground(filename: string, blob: Blob) {

@@ -6,6 +6,7 @@ import type { FilesApi } from '../files-api'
 import type { FullContact, ShortContact } from '../records'
 import type { SQLValue } from '../sql-connection'
 import { IS_CONFERENCE } from './conferences'
+import { readPicturedIds } from './pictured-ids'
 import { readByKeys, readRow, readRows, type Sql, write } from './sql'
 
 const { Contact } = Adapters.SQLite
@@ -127,7 +128,7 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
       places => `SELECT * FROM Contact WHERE id IN (${places})`,
     )
     const contacts = rows.map(Contact.rowToFullObject)
-    pictured ??= sql.files.getPicturedIds?.()
+    pictured ??= readPicturedIds(sql.files)
     const known = await pictured
     for (const contact of contacts) if (!known || known.has(contact.id)) contact.hasStoredPictures = true
     return new Map(contacts.map(contact => [contact.id, contact]))

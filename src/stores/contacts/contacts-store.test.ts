@@ -89,6 +89,7 @@ describe('a profile', () => {
 
 it('for a list, contacts are read as they are one by one, but for their pictures; who has to be fetched is left to that', async () => {
   const { contactsStore, profiles, db } = test
+  db.files.getPicturedIds = async () => new Set([ANNA])
   profiles.set(ANNA, makeProfile(ANNA, { company_id: { value: CLINIC }, department_id: { value: CLARA } }))
   for (const id of [ANNA, BEN]) await contactsStore.saveContact(id)
   await contactsStore.updateContactLocalData(ANNA, 'Annie', 'data:1')
@@ -102,7 +103,6 @@ it('for a list, contacts are read as they are one by one, but for their pictures
   )
 
   const unknown = Array.from({ length: 600 }, (_, i) => makeId(100 + i))
-  db.files.getPicturedIds = async () => new Set([ANNA])
   const readPicture = vi.spyOn(db.files, 'getAvatarUrl')
   const list = await contactsStore.getStoredSearchContacts([...unknown, ANNA, BEN])
   expect(readPicture).not.toHaveBeenCalled()

@@ -1,8 +1,12 @@
 import { expect, it, vi } from 'vitest'
-import { FilesApiDesktop } from './files-api-desktop'
+import type { FilesApi } from '../files-api'
+import { readPicturedIds } from './pictured-ids'
 
 const shell = vi.hoisted(() => ({ getDirContent: vi.fn(), getAvatarUrl: vi.fn() }))
 vi.mock('src/core/desktop/desktop-api', () => ({ desktopApi: { files: shell } }))
+vi.mock('src/core/desktop/desktop-bridge', () => ({ desktopBridge: () => ({}) }))
+
+const files = { userId: '100' } as FilesApi
 
 const FOLDERS: Record<string, string[]> = {
   '': ['100'],
@@ -15,9 +19,9 @@ it('the desktop shell tells who has a picture without being asked for each conta
   shell.getDirContent.mockImplementation(async (path = '') =>
     FOLDERS[path].map(name => ({ name, path: `${path}/${name}`, isDir: !name.endsWith(' ') })),
   )
-  const ids = await new FilesApiDesktop('100').getPicturedIds()
+  const ids = await readPicturedIds(files)
   expect([...ids!].sort()).toEqual(['200', '300', '400'])
   expect(shell.getAvatarUrl).not.toHaveBeenCalled()
   shell.getDirContent.mockRejectedValue(new Error('Not there'))
-  expect(await new FilesApiDesktop('100').getPicturedIds()).toBeUndefined()
+  expect(await readPicturedIds(files)).toBeUndefined()
 })
