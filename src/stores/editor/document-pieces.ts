@@ -112,14 +112,22 @@ function* readLines(text: Text, view: Window): Generator<{ text: string } & Box>
   if (line) yield line
 }
 
-/** Within its borders: a picture would cover them. */
+/** Letters may reach beyond the line that they stand in. */
+const OVERHANG = 6
+
+/** Where its lines are, and within its borders: a picture would cover them. */
 function readDrawn(block: HTMLElement, style: CSSStyleDeclaration): Piece {
   const range = block.ownerDocument.createRange()
   range.selectNodeContents(block)
   const lines = Array.from(range.getClientRects(), toBox)
-  const { left, top, right, bottom } = block.getBoundingClientRect()
+  const place = block.getBoundingClientRect()
   const [l, t, r, b] = SIDES.map(side => Number.parseFloat(style[`border${side}Width`]) * readScale(block))
-  return { kind: 'drawn', block, lines, left: left + l, top: top + t, right: right - r, bottom: bottom - b }
+  const left = lines.reduce((end, line) => Math.min(end, line.left), Infinity) - OVERHANG
+  const right = lines.reduce((end, line) => Math.max(end, line.right), 0) + OVERHANG
+  return {
+    ...{ kind: 'drawn', block, lines, top: place.top + t, bottom: place.bottom - b },
+    ...{ left: Math.max(left, place.left + l), right: Math.min(right, place.right - r) },
+  }
 }
 
 /** `isWritten`: also what its fonts lack. */

@@ -87,23 +87,25 @@ class Writer {
   /** What lies between two heights, on a page of its own. */
   async writePage(pieces: Piece[], start: number, end: number): Promise<object[]> {
     const areas: object[] = []
-    const content: object[] = []
+    const content: Promise<object[]>[] = []
     for (const piece of pieces) {
+      const isWhole = piece.kind === 'text' || piece.kind === 'picture'
       const box = { ...piece, top: Math.max(piece.top, start), bottom: Math.min(piece.bottom, end) }
-      if (piece.kind === 'text' || piece.kind === 'picture') {
-        if (piece.top < start || piece.top >= end) continue
-        content.push(piece.kind === 'text' ? writeText(piece, start) : writePicture(piece.source, piece, start))
-      } else if (box.top < box.bottom) {
-        if (piece.kind === 'drawn') {
-          content.push(...(await this.draw(piece.block, box, start)))
-        } else {
-          const { width: w, height: h, ...place } = toPoints(box, start)
-          areas.push({ type: 'rect', color: piece.color, ...place, w, h })
-        }
+      if (isWhole ? piece.top < start || piece.top >= end : box.top >= box.bottom) continue
+      if (piece.kind !== 'area') {
+        content.push(this.writePiece(piece, box, start))
+        continue
       }
+      const { width: w, height: h, ...place } = toPoints(box, start)
+      areas.push({ type: 'rect', color: piece.color, ...place, w, h })
     }
     const ground = areas.length ? [{ canvas: areas, absolutePosition: { x: 0, y: 0 } }] : []
-    return [{ text: '', ...(start && { pageBreak: 'before' }) }, ...ground, ...content]
+    return [{ text: '', ...(start && { pageBreak: 'before' }) }, ...ground, ...(await Promise.all(content)).flat()]
+  }
+
+  private async writePiece(piece: Exclude<Piece, { kind: 'area' }>, box: Box, start: number): Promise<object[]> {
+    if (piece.kind === 'drawn') return this.draw(piece.block, box, start)
+    return [piece.kind === 'text' ? writeText(piece, start) : writePicture(piece.source, piece, start)]
   }
 
   private async draw(block: HTMLElement, box: Box, start: number): Promise<object[]> {
