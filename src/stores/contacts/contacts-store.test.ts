@@ -67,6 +67,21 @@ describe('a profile', () => {
     expect(await contactsStore.getShortContact(BEN)).toMatchObject({ name: `Name ${BEN}`, deleted: false })
   })
 
+  it.each([ANNA, CLINIC])('that is given is of use also while the disk refuses %s', async refused => {
+    const { contactsStore, db } = test
+    const { createUpdate } = db.Contact
+    const write = vi.spyOn(db.Contact, 'createUpdate').mockImplementation(async contact => {
+      if (contact.id === refused) throw new Error('The disk has failed')
+      return createUpdate(contact)
+    })
+    const profile = makeProfile(ANNA, { company_id: { value: CLINIC } })
+    expect(await contactsStore.getRemoteContact(profile)).toMatchObject({ id: ANNA, name: `Name ${ANNA}` })
+    await expect(contactsStore.saveContact(refused)).rejects.toThrow('The disk has failed')
+    write.mockRestore()
+    await contactsStore.saveContact(refused)
+    expect(await db.Contact.read.exist(refused)).toBe(true)
+  })
+
   it('of somebody else is taken for none', async () => {
     test.profiles.set(ANNA, makeProfile(BEN))
     expect(await test.contactsStore.getShortContact(ANNA)).toMatchObject({ id: ANNA, accountType: AccountType.Unknown })

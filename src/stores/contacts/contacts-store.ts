@@ -88,9 +88,20 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     this._session.contactBooksManagerStore?.handleUpdatedContacts({ update }).catch(() => undefined)
   }
 
-  /** Fetches and stores a contact; a given profile brings its picture along. A `child` is fetched for its member. */
+  /**
+   * Fetches and stores a contact; a given profile brings its picture along, and is of use also where the disk refuses it: nobody
+   * could sign in else. A `child` is fetched for its member.
+   */
   @bind @log('id', 'child') async getRemoteContact(source: string | RemoteUser, child = false): Promise<FullContact> {
-    const contact = typeof source === 'string' ? await this.fetchContact(source) : Adapters.Rest.getFullContact(source)
+    if (typeof source === 'string') return this.keep(await this.fetchContact(source), child)
+    const contact = Adapters.Rest.getFullContact(source)
+    return this.keep(contact, child).catch(error => {
+      console.error('A profile was not stored', error)
+      return contact
+    })
+  }
+
+  private async keep(contact: FullContact, child: boolean): Promise<FullContact> {
     const { id, parentCompanyId, parentDepartmentId } = contact
     if (this.destroyed || !validateUserId(id)) return contact
     const parents = child ? [] : [parentCompanyId, parentDepartmentId].filter(parentId => parentId !== undefined)
