@@ -2,8 +2,13 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { inflateRawSync } from 'node:zlib'
 import { BlobReader, BlobWriter, ZipWriter } from '@zip.js/zip.js'
-import { expect, it, vi } from 'vitest'
-import { type ZipWriterItem, ZipService } from './zip-service'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { Environment } from 'src/core/environment'
+import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
+import { ERR_UNREADABLE, type ZipWriterItem, ZipService } from './zip-service'
+
+const stat = vi.hoisted(() => vi.fn<() => Promise<{ size: number }>>())
+vi.mock('@capacitor/filesystem', () => ({ Filesystem: { stat } }))
 
 const DICOM = new Blob([new Uint8Array(128), 'DICM', new Uint8Array(200_000)])
 const PDF = new Blob(['%PDF-1.7\n%âãÏÓ\n'])
@@ -114,6 +119,24 @@ it.each([true, false])('reads an archive from an address, ranges known there: %j
   server.close()
   expect([...methods]).toEqual(['GET'])
   expect(sent < zip.length / 2).toBe(knowsRanges)
+})
+
+it('a phone whose own server does not answer for a moment says nothing of an archive', async () => {
+  const phone = vi.spyOn(Environment as { isMobileOs: boolean }, 'isMobileOs', 'get').mockReturnValue(true)
+  onTestFinished(() => phone.mockRestore())
+  const noise = new Blob([crypto.getRandomValues(new Uint8Array(60_000))])
+  const items = Array.from({ length: 100 }, (_, i) => ({ name: `${i}`, blob: noise }))
+  const zip = await pack(items)
+  stat.mockResolvedValue({ size: zip.size })
+  const readChunk = vi.spyOn(FileChunkClient, 'readChunk')
+  readChunk.mockImplementation(async (_, offset, length) => zip.slice(offset, offset + length))
+  const url = 'https://localhost/_capacitor_file_/study'
+  const { entries, zipReader } = await ZipService.readFromURL(url)
+  expect((await ZipService.getBlobData(entries[99]))?.size).toBe(noise.size)
+  readChunk.mockRejectedValue(new Error('Load failed'))
+  await expect(ZipService.getBlobData(entries[0])).rejects.toThrow(ERR_UNREADABLE)
+  await ZipService.close(zipReader)
+  await expect(ZipService.readFromURL(url)).rejects.toThrow(ERR_UNREADABLE)
 })
 
 it('reports damaged contents', async () => {

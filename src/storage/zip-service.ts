@@ -22,13 +22,16 @@ const sumSizes = (entries: readonly ZipEntry[]) => ({
 
 const loadLibrary = () => import('./zip-library')
 
+/** Of an archive that is there, but can't be read now: that says nothing of what it holds. */
+export const ERR_UNREADABLE = "The archive can't be read now"
+
 /** The library asks for small pieces, each of which would be a request. */
 const PIECE_SIZE = 4 * 1024 * 1024
 
 /** A phone's page gets no parts of a file by its address, and all of it may be more than its memory holds. */
 async function createNativeReader(url: string): Promise<Reader<string>> {
   const [{ Reader }, found] = await Promise.all([loadLibrary(), getFileSizeFromUrl(url)])
-  if (found === null) throw new Error('The archive is not there')
+  if (found === null) throw new Error(ERR_UNREADABLE)
   const size: number = found
   let start = 0
   let piece = new Uint8Array()
@@ -37,9 +40,9 @@ async function createNativeReader(url: string): Promise<Reader<string>> {
     override async readUint8Array(offset: number, length: number) {
       if (offset < start || offset + length > start + piece.length) {
         const blob = await fetchRange(url, offset, Math.min(Math.max(length, PIECE_SIZE), size - offset))
-        if (!blob) throw new Error("The archive can't be read now")
-        start = offset
+        if (!blob) throw new Error(ERR_UNREADABLE)
         piece = new Uint8Array(await blob.arrayBuffer())
+        start = offset
       }
       return piece.slice(offset - start, offset - start + length)
     }
@@ -56,6 +59,9 @@ export class ZipService {
 
   /** Reads only the parts that are asked for, unless the server knows no parts. */
   static async readFromURL(url: string): Promise<OpenZip> {
+    await loadLibrary().catch(cause => {
+      throw new Error(ERR_UNREADABLE, { cause })
+    })
     if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url))
     const { HttpReader, ERR_HTTP_RANGE } = await loadLibrary()
     try {

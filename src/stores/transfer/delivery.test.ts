@@ -3,6 +3,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { ListType } from 'src/core/record-enums'
 import { MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { MediaService } from 'src/storage/media-service'
+import { ERR_UNREADABLE, ZipService } from 'src/storage/zip-service'
 import { Hindrance } from '../jobs/channel-rules'
 import { bindId } from '../communication/bound-ids'
 import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
@@ -209,6 +211,20 @@ it('a file that can not be read back for a moment is no forgery: it is not sent 
   await world.settle()
   expect([isBusy, ben.holds(file)]).toEqual([false, true])
   expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(2)
+})
+
+it.each([
+  ['can not be opened', () => vi.mocked(ZipService.readFromURL).mockRejectedValueOnce(new Error(ERR_UNREADABLE))],
+  ['has images that take too long', () => vi.spyOn(MediaService, 'getSha256FromBlob').mockResolvedValueOnce(null)],
+])('an archive that %s for a moment is no forgery: it is not sent again', async (_, fail) => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const archive = await makeSeries('study', [makeImage('first')])
+  const failing = fail()
+  const calls = failing.mock.calls.length
+  await anna.write([BEN], [archive])
+  await world.settle()
+  expect([failing.mock.calls.length > calls, ben.holds(archive)]).toEqual([true, true])
+  expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(1)
 })
 
 it('an archive of images is known by its images', async () => {

@@ -5,7 +5,7 @@ import { isImage } from 'src/core/viewer/bare-dicom'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
-import { ZipService } from 'src/storage/zip-service'
+import { ERR_UNREADABLE, ZipService } from 'src/storage/zip-service'
 import { getTodayFilesDirName } from '../communication/qmail-contents'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import { Misfit } from './misfit'
@@ -274,7 +274,8 @@ export class IncomingFiles {
 type Files = Database['files']
 type ZipEntry = Awaited<ReturnType<typeof ZipService.readFromURL>>['entries'][number]
 
-const unreadable = (hash: string) => new Error(`The file ${hash} can't be read back now`)
+class Unreadable extends Error {}
+const unreadable = (hash: string) => new Unreadable(`The file ${hash} can't be read back now`)
 
 async function withAddress<T>(files: Files, { dir, hash }: FileRecord, read: (url: string) => Promise<T>) {
   const url = await files.getFileUrl(dir, hash)
@@ -326,7 +327,9 @@ const readArchiveHash = (files: Files, record: FileRecord) =>
       for (const entry of entries.filter(({ directory }) => !directory).sort((a, b) => order(a) - order(b))) {
         const image = await ZipService.getBlobData(entry)
         if (!image || !(await isImage(image))) throw new Error(`${entry.filename} is no image`)
-        digests.push((await MediaService.getSha256FromBlob(image)) ?? '')
+        const digest = await MediaService.getSha256FromBlob(image)
+        if (!digest) throw unreadable(record.hash)
+        digests.push(digest)
       }
       return await MediaService.mergeSha256Hashes(digests)
     } finally {
@@ -337,8 +340,11 @@ const readArchiveHash = (files: Files, record: FileRecord) =>
 /** The name that a stored file should have. */
 function readBack(files: Files, record: FileRecord) {
   const readPlain = () => readHash(files, record)
-  // What is no archive is read as it lies, and has another name.
-  return record.type === DICOM_ZIP_MIME ? readArchiveHash(files, record).catch(readPlain) : readPlain()
+  if (record.type !== DICOM_ZIP_MIME) return readPlain()
+  return readArchiveHash(files, record).catch(error => {
+    if (error instanceof Unreadable || error.message === ERR_UNREADABLE) throw error
+    return readPlain() // what is no archive is read as it lies, and has another name
+  })
 }
 
 /** Disks fail, and programs "repair" files. What can't be read now says nothing. */
