@@ -64,9 +64,10 @@ export const losesAnything = (sessions: readonly Session[]) =>
   sessions.some(({ isGuest }) => isGuest) || Object.values(findLosses(sessions)).some(Boolean)
 
 /** What only has to wait goes on afterwards. */
-const mayInterrupt = (session: Session) =>
+const mayInterrupt = (session: Session & Pick<SessionStore, 'viewerStore'>) =>
   !endsWithData(session) &&
   !hasDraft(session) &&
+  !session.viewerStore.board.oPart?.cHasMarks &&
   !session.callManagerStore.cCallsList.length &&
   !session.communicationStore.oSendingQueue.length // just being stored
 

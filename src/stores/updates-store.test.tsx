@@ -34,6 +34,7 @@ const createSession = (isGuest = false) =>
     editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null },
     callManagerStore: { cCallsList: [] as object[], oCalls: new Map<string, object>() },
     communicationStore: { oSendingQueue: [] },
+    viewerStore: { board: { oPart: { cHasMarks: false } } },
   })
 
 describe('an announced version', () => {
@@ -193,6 +194,7 @@ describe('an announced version', () => {
       ['writes', ({ editorStore }, isBusy) => (editorStore.cIsEmpty = !isBusy)],
       ['talks or is called', ({ callManagerStore }, isBusy) => (callManagerStore.cCallsList = isBusy ? [{}] : [])],
       ['is a guest', (session, isBusy) => (session.isGuest = isBusy)],
+      ['measures on an image', ({ viewerStore }, isBusy) => (viewerStore.board.oPart.cHasMarks = isBusy)],
     ])('silent: installs nothing while somebody %s, and loads it only once', async (_, setBusy) => {
       const { store, announce, setSessions } = startInShell()
       const session = createSession()
@@ -207,6 +209,18 @@ describe('an announced version', () => {
       expect(shell.quitAndInstall).toHaveBeenCalledOnce()
       expect(shell.downloadUpdate).toHaveBeenCalledOnce()
       expect(stopAskingBeforeUnload).toHaveBeenCalledOnce() // the window would not close
+    })
+
+    it('what was loaded by itself is not installed unasked once people have to be asked', async () => {
+      const { store, announce } = startInShell()
+      announce('2.0.0', '2.0.0', '2.0.0')
+      announce('2.0.0', '1.0.0', '2.0.0') // the server's settings have changed meanwhile
+      store.handleDesktopUpdateDownloaded()
+      vi.advanceTimersByTime(60_000)
+      expect([store.oShowPreinstallMessage, shell.quitAndInstall.mock.calls]).toEqual([false, []])
+      await store.acceptUpdate()
+      vi.advanceTimersByTime(5000)
+      expect(shell.quitAndInstall).toHaveBeenCalledOnce()
     })
 
     it('whoever had to leave for a download that fails can go back', async () => {

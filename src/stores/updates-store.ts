@@ -52,7 +52,7 @@ export class UpdatesStore extends BaseStore {
   isDownloading = false
   /** Until the shell installs: the sessions end, or have ended, for the update. */
   private leaving?: Promise<void>
-  /** Of a silent update: only the moment is missing. */
+  /** Of an update that nobody has accepted: only the moment is missing, or the answer. */
   private isDownloaded = false
   private stopWaiting?: () => void
 
@@ -160,9 +160,9 @@ export class UpdatesStore extends BaseStore {
 
   @bind @log() handleDesktopUpdateDownloaded() {
     this.isDownloading = false
-    if (this.oUpdate?.type === AppUpdateType.Silent) {
+    if (!this.oUpdateAccepted) {
       this.isDownloaded = true
-      void this.whenAllowed(this.oUpdate, this.install)
+      if (this.oUpdate?.type === AppUpdateType.Silent) void this.whenAllowed(this.oUpdate, this.install)
       return
     }
     this.setShowPreinstallMessage(true)

@@ -250,7 +250,9 @@ it('a message that is deleted goes from the viewer, but not with what somebody h
 it('marks stay when the device has no room for their picture', async () => {
   void user.viewer.view([makeSeries('a')], Chat)
   await user.pass(1000)
+  expect(user.board.cHasMarks).toBe(false)
   await user.draw(Tile1)
+  expect(user.board.cHasMarks).toBe(true)
   void user.board.closeViewerPanel()
   await user.pass(100)
   user.isFull = true

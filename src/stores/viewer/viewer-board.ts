@@ -122,6 +122,11 @@ export class ViewerBoard extends BaseStore {
     return this.cActiveSrc?.store?.oBindsStore ?? null
   }
 
+  /** Somebody would lose what they have drawn or measured. */
+  @computed get cHasMarks(): boolean {
+    return TILE_NAMES.some(this._viewerCsSaveStore.hasChanges)
+  }
+
   /** Pictures of what is on show can't go into the message to which it belongs. */
   get isMessageOver(): boolean {
     return this.oPlace === Chat || this.oIsOrphaned
