@@ -87,6 +87,7 @@ export class PdfPage {
     this.canvas = canvas
     this.element.style.setProperty('--total-scale-factor', String(width / unscaled.width))
     if (lacksPicture(this.page)) this.tellIncomplete()
+    else this.notice.remove()
     if (this.hasText) return
     this.hasText = true
     await this.addText(this.page)
