@@ -1,4 +1,3 @@
-import { App as NativeApp } from '@capacitor/app'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { RootContext } from './components/contexts'
@@ -68,20 +67,6 @@ async function settleInBrowser(page: Root): Promise<boolean> {
   return false
 }
 
-/** iOS may start the app in the background, where it can't reach its files yet. */
-async function waitUntilActive() {
-  try {
-    let activate = () => {}
-    const activated = new Promise<void>(resolve => (activate = resolve))
-    // Listening comes first, or the change could fall between the question and the wait for it.
-    const listener = await NativeApp.addListener('appStateChange', ({ isActive }) => isActive && activate())
-    if (!(await NativeApp.getState()).isActive) await activated
-    await listener.remove()
-  } catch (error) {
-    console.error('App state:', error)
-  }
-}
-
 async function warn(page: Root) {
   const { BrowserNotSupported } = await loadStartScreens()
   removeSplash()
@@ -93,7 +78,7 @@ async function start(page: Root) {
     if (!(await settleInBrowser(page))) return
     await DatabaseService.initializeWeb()
   }
-  if (Environment.isIosApp) await waitUntilActive()
+  if (Environment.isIosApp) await (await import('./storage/iphone-start')).startOnIphone()
   const debugState = Environment.isDesktopApp && (await desktopApi.getDebugState())
   step('getDebugState')
   await AppFiles.createAppDir()
