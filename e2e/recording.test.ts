@@ -258,7 +258,7 @@ test('what somebody brings as a background stands in their photo, and leaves the
   await camera.getByRole('button', { name: 'Audio and video' }).click()
   const settings = page.getByRole('dialog', { name: 'Audio and video' })
   const chooser = page.waitForEvent('filechooser')
-  await settings.getByRole('button', { name: 'Upload a picture or a film' }).click()
+  await settings.getByRole('button', { name: 'Upload a picture or a video' }).click()
   const purple =
     '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="36"><rect width="64" height="36" fill="#f0f"/></svg>'
   await (await chooser).setFiles({ name: 'wall.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(purple) })

@@ -28,18 +28,96 @@ const sort = (tree: Tree): Tree =>
 /** What every translation has to take over: placeholders and markup. */
 const getFixedParts = (text: string) => (text.match(/%\{\w+\}|\{\d\}|<[^>]+>/g) ?? []).sort()
 
-/** Names of things that have another one in that language: whoever reads two looks for two things. */
-const SECOND_NAMES: Record<Language, RegExp> = {
-  [Language.En]: /\bsign(ed|s|ing)?[ -](in|out)\b|receivers\b/i,
-  [Language.De]: /Exchange-Server|Firm(a|en)\b|Anrufliste|Besitzer|\bNutzer|Rechner/,
-  [Language.Ru]: /учётн\S+ запис|компани|им(я|ени) пользователя/i,
-  [Language.Fr]: /entreprise|microphone|réglages|identifiants? Quorl|Quorl ID/i,
-  [Language.Es]: /empresa|agenda|Quorl ID/i,
-  [Language.It]: /aziend|videocamer|Quorl ID/i,
-  [Language.Ja]: /会社|デバイス|連絡帳|アドレス帳|ブラウザ(?!ー)|フォルダ(?!ー)/,
-  [Language.Pt]: /empresa|agendas|alto-falante|taxa de quadros|Quorl ID/i,
-  [Language.Tr]: /(?<!\p{L})ileti(ler\p{L}*|ye|de|si)?(?!\p{L})|şirket|aygıt|parola|misafir|rehber|Quorl ID/iu,
-  [Language.Ar]: /شركة|شركت|مرشح|Quorl ID/,
+/** One thing has one name in each language: whoever reads two looks for two things. These are names that it does not have. */
+const NOT_CALLED: Record<string, Partial<Record<Language, RegExp>>> = {
+  'a call that has begun': { tr: /arama sırasında/i },
+  'a call’s owner': { de: /Besitzer/ },
+  'a company': {
+    de: /Firm(a|en)\b/,
+    fr: /entreprise/i,
+    es: /empresa/i,
+    it: /aziend/i,
+    pt: /empresa/i,
+    ru: /компани/i,
+    tr: /şirket/i,
+    ar: /شركة|شركت/,
+    ja: /会社/,
+  },
+  'a computer': { de: /Rechner/, ja: /コンピュータ(?!ー)/ },
+  'a contact book': {
+    en: /address book/i,
+    de: /Adressbuch|Adressbüch/,
+    es: /agenda/i,
+    pt: /agendas/i,
+    tr: /rehber/i,
+    ja: /連絡帳|アドレス帳/,
+  },
+  'a device': { fr: /périphérique/i, tr: /aygıt/i, ja: /デバイス/ },
+  'a failed job': {
+    en: /failed deliver/i,
+    de: /gescheiterte\S* Zustellung/i,
+    fr: /remises? échouée/i,
+    es: /entregas? fallida/i,
+    it: /consegn[ae] non riuscit/i,
+    pt: /entregas? falhada/i,
+    ru: /неудавш\S+ доставк/i,
+    tr: /başarısız (olan )?teslim/i,
+    ar: /التسليم الفاشل/,
+  },
+  'a filter': { ar: /مرشح/ },
+  'a folder': { ja: /フォルダ(?!ー)/ },
+  'a frame rate': { pt: /taxa de quadros/i },
+  'a guest': { tr: /misafir/i },
+  'a link that leads somewhere': { pt: /ligaç\S+ (de|do) (convite|registo)|(abr|envi|insir|inser)\S* a ligação/i },
+  'a loudspeaker': { pt: /alto-falante/i },
+  'a message': { tr: /(?<!\p{L})ileti(ler\p{L}*|ye|de|si)?(?!\p{L})/iu },
+  'a microphone': { fr: /microphone/i },
+  'a password': { de: /Kennw(ort|ört)/, tr: /parola/i },
+  'a recipient': { en: /receivers\b/i },
+  'a study': { de: /Studien?\b/, fr: /\bétude/i, es: /\bexamen/i, it: /(dello|lo) studio\b/i, pt: /\bexames?\b/i },
+  'a user': { de: /\bNutzer/ },
+  'a username': { en: /user name/i, ru: /им(я|ени) пользователя/i },
+  'a video': { en: /\bfilm/i, de: /\bFilm/, fr: /\bfilm/i, it: /\bfilm/i, tr: /(?<!\p{L})film/iu, ar: /فيلم/ },
+  'an account': { ru: /учётн\S+ запис/i },
+  others: { ja: /(?<!その)他の/ },
+  'the browser': { ja: /ブラウザ(?!ー)/ },
+  'the caller board': { de: /Anrufliste/ },
+  'the exchange server': { de: /Exchange-Server/ },
+  'the Quorl ID': {
+    fr: /identifiants? Quorl|Quorl ID/i,
+    es: /Quorl ID/i,
+    it: /Quorl ID/i,
+    pt: /Quorl ID/i,
+    tr: /Quorl ID/i,
+    ar: /Quorl ID/,
+  },
+  'the settings': { fr: /réglages/i },
+  'to check': { tr: /denetle/i },
+  'to delete a device': {
+    en: /\bremov[^.?]* device|device[^.?]* remov/i,
+    de: /Gerät[^.?]* entfern/,
+    fr: /retir[^.?]* appareil/i,
+    es: /quit[^.?]* dispositivo/i,
+    it: /(rimuov|toglier)[^.?]* dispositivo/i,
+    pt: /remov[^.?]* dispositivo/i,
+    tr: /cihaz(ı|lar|ları)? (listeden )?kaldır/i,
+    ar: /إزالة [^.؟]*جهاز/,
+  },
+  'to log in or out': { en: /\bsign(ed|s|ing)?[ -](in|out)\b/i, de: /(ein|aus)(ge)?logg/i, ja: /サイン(イン|アウト)/ },
+  'to upload': { ar: /^تحميل/ },
+}
+
+/** Signs that nobody prints in that language, and spaces at which a line would break before a colon or within a quotation. */
+const WRONG_SIGNS: Partial<Record<Language, RegExp>> = {
+  de: /[«»”]/,
+  fr: /[“”„]| :|« |[^\u00a0][;?!»]/,
+  es: /[“”„]/,
+  it: /[“”„]/,
+  pt: /[“”„]/,
+  ru: /[“”„]/,
+  tr: /[«»„]/,
+  ar: /[“”„?;,]/,
+  ja: /[“”„«»]|[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Han}}][,:;?!]/u,
 }
 
 const readEnglish = (folder: string) => new Map(flatten(readTexts(folder)[0][1]))
@@ -65,7 +143,15 @@ describe.each(texts)('$folder: $language', ({ folder, language, tree, english })
   })
 
   test('calls each thing by one name', () => {
-    expect(entries.filter(([, text]) => SECOND_NAMES[language].test(text))).toEqual([])
+    const wrong = Object.entries(NOT_CALLED).flatMap(([thing, names]) =>
+      entries.filter(([, text]) => names[language]?.test(text)).map(([key, text]) => ({ thing, key, text })),
+    )
+    expect(wrong).toEqual([])
+  })
+
+  test('has the signs that are printed in that language', () => {
+    const withoutMarkup = entries.map(([key, text]) => [key, text.replace(/<[^>]+>/g, '')])
+    expect(withoutMarkup.filter(([, text]) => WRONG_SIGNS[language]?.test(text))).toEqual([])
   })
 
   test('has the placeholders and the markup of the English texts', () => {
@@ -102,5 +188,7 @@ test('texts that have changed have a new version', () => {
     .digest('hex')
     .slice(0, 12)
   const edition = readFileSync(new URL('src/texts/edition.txt', root), 'utf8').trim()
-  expect(edition).toBe(`${TEXTS_VERSION} ${digest}`)
+  const [version, known] = edition.split(' ')
+  expect(edition).toBe(`${Number(version) + (known === digest ? 0 : 1)} ${digest}`)
+  expect(TEXTS_VERSION).toBe(Number(version))
 })

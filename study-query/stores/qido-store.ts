@@ -1,6 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction, runInAction, when } from 'mobx'
 import { getBasicAuth } from 'src/core/basic-auth'
 import { bind } from 'src/core/decorators'
+import { labelled } from 'src/core/i18n'
 import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'
 import { dismissNotices, notifyError, notifyInfo } from '../notices'
 import { type ArchiveAnswer, ArchiveError, requestArchive } from '../search/archive-request'
@@ -314,7 +315,7 @@ export class QidoStore extends QidoBaseStore {
       this.handleNothing({ server: server.title, error })
     } else {
       // What was found and chosen before stays when another page doesn't come.
-      notifyError(text, `${server.title}: ${describeFault(error, server.title)}`)
+      notifyError(text, labelled(server.title, describeFault(error, server.title)))
       this.oBusy = false
     }
   }

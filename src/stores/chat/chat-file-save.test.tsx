@@ -85,6 +85,12 @@ describe('all files of a message', () => {
     expect([prepare.mock.calls.length, tell.mock.calls.length]).toEqual([1, 2])
   })
 
+  it('that fail without being named are told of without a name', async () => {
+    write.mockResolvedValue(['The folder is busy'])
+    await store.saveAllFiles(messageWith({ id: '1', name: 'a' }))
+    expect(errors).toEqual(['flash.errors.something_went_wrong'])
+  })
+
   it('of unknown kind are asked about once', async () => {
     const unknown = { attachmentType: AttachmentType.Unknown }
     const saving = store.saveAllFiles(

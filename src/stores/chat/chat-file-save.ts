@@ -91,8 +91,8 @@ export class ChatFileSave extends BaseStore {
       files.filter(({ id }) => !kept.has(id)).map(({ dir, hash, name }) => ({ userId, dir, hash, name })),
     )
     const entries = errors.map(error => {
-      const name = files.find(file => error.startsWith(`${file.name}: `))?.name ?? ''
-      return describeSaveFailure(name, error)
+      const file = files.find(({ name }) => error.startsWith(`${name}: `))
+      return file ? describeSaveFailure(file.name, error) : describeException(new Error(error))
     })
     const told = new Map(entries.map(entry => [JSON.stringify(entry), entry])) // a full disk stops them all
     for (const entry of told.values()) BaseStore.emitError(entry)

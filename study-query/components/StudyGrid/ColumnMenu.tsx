@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { labelled } from 'src/core/i18n'
 import { t } from '../../texts'
 import { LabeledDropDownField, LabeledInputField } from '../kit/fields'
 import { Popup } from '../kit/Popup'
@@ -77,7 +78,7 @@ const ValuesMenu = observer(function ValuesMenu(props: MenuProps<readonly string
     <>
       <LabeledInputField
         id="values"
-        label={`${title}: ${t('buttons.search')}`}
+        label={labelled(title, t('buttons.search'))}
         hasHiddenLabel
         placeholder={t('buttons.search')}
         value={query}

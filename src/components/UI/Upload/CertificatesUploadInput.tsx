@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { labelled } from 'src/core/i18n'
 import { describeFileSize } from 'src/core/media/file-size'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { composeMessage, MESSAGE_SEPARATOR } from 'src/core/message-text'
@@ -79,7 +80,7 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
         acceptedTypes={ACCEPTED_TYPES}
         refuse={file => {
           const reason = refuse(file, maxSize)
-          return reason && `${file.name}:${MESSAGE_SEPARATOR}${reason}` // others of the same choice may be right
+          return reason && `${labelled(file.name)}${MESSAGE_SEPARATOR}${reason}` // others of the same choice may be right
         }}
         compressorOptions={COMPRESSOR_OPTIONS}
         onAddFilesSet={next => {

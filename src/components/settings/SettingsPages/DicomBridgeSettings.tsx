@@ -138,5 +138,7 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
 /** Shows where files go; nobody can change it. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 function FixedFolder({ name, label, folder }: { name: string; label: string; folder: string }) {
-  return <Select name={name} label={`${label}:`} options={[{ label: folder, value: folder }]} value={folder} disabled />
+  return (
+    <Select name={name} label={labelled(label)} options={[{ label: folder, value: folder }]} value={folder} disabled />
+  )
 }

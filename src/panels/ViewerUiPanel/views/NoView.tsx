@@ -5,7 +5,7 @@ import { Placeholder } from 'src/components/UI/Placeholder/Placeholder'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import { ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import type { ShownSource } from 'src/stores/viewer/sources/viewer-source'
@@ -19,7 +19,6 @@ type Props = { board: ViewerBoard; source: ShownSource }
 export const NoView = observer(function NoView({ board, source }: Props) {
   const t = useTranslation()
   const { name, born } = useCaption(source)
-  const { value, key } = formatFileSize(source.size)
   const progress = board.getProgress(source)
   const isHere = Boolean(source.srcs[0])
   const isArchived = Boolean(source.dicomWadoMetadata)
@@ -33,7 +32,7 @@ export const NoView = observer(function NoView({ board, source }: Props) {
         after={
           <>
             <span className={styles.name}>{[name, born].filter(Boolean).join(' - ')}</span>
-            {source.size > 0 && <span>{`${value} ${t.text(key)}`}</span>}
+            {source.size > 0 && <span>{describeFileSize(source.size)}</span>}
             {progress !== null && (
               <div className={styles.progress}>
                 {t('content.labels.receiving_file')}

@@ -1,9 +1,10 @@
 import type { Editor } from 'hugerte'
+import { labelled } from 'src/core/i18n'
 
 /** The component names a list by its label alone: what is chosen would not be heard. */
 function nameChoice(list: HTMLElement) {
-  const label = list.getAttribute('aria-label')
-  const name = () => list.setAttribute('aria-label', `${label}: ${list.textContent}`)
+  const label = list.getAttribute('aria-label') ?? ''
+  const name = () => list.setAttribute('aria-label', labelled(label, list.textContent ?? ''))
   name()
   new MutationObserver(name).observe(list, { childList: true, characterData: true, subtree: true })
 }
