@@ -7,9 +7,9 @@ import { SaveQuestion } from './SaveQuestion'
 afterEach(cleanup)
 
 it.each([
-  ['throws no marks away when images that somebody dropped on it lead to the question', true, []],
-  ['answers the question that somebody has asked for', false, [[SaveActionType.DoNotSave]]],
-])('Enter in a letter %s', (_, comesByItself, answers) => {
+  ['that images dropped on a letter lead to leaves it the keys', true],
+  ['that somebody has asked for has them', false],
+])('the question %s; none of them throws marks away', (_, comesByItself) => {
   const cb = vi.fn()
   const action = { actionTypes: [SaveActionType.AddImage], loading: false, comesByItself, cb }
   const saves = { oSaveActions: new Map([[TileName.Tile1, action]]) } as unknown as ViewerCsSave
@@ -17,7 +17,8 @@ it.each([
   letter.focus()
   fireEvent.drop(letter)
   render(<SaveQuestion saves={saves} tile={TileName.Tile1} />)
-  fireEvent.keyDown(document.activeElement!, { key: 'Enter' })
+  expect(document.activeElement === letter).toBe(comesByItself)
+  for (const key of ['Enter', 'Escape']) fireEvent.keyDown(document.activeElement!, { key })
   letter.remove()
-  expect(cb.mock.calls).toEqual(answers)
+  expect(cb).not.toHaveBeenCalled()
 })

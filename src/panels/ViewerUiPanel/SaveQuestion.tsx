@@ -47,6 +47,7 @@ export const SaveQuestion = observer(function SaveQuestion({ saves, tile }: Prop
         boxClassName={styles.box}
         contentClassName={styles.answers}
         hideSubmitButton
+        submitKeys={false} // whoever presses Escape to go back to the image would lose what they have measured
         onCancel={() => cb(SaveActionType.DoNotSave)}
       >
         <ButtonSelectList options={options} onChange={cb} />
