@@ -14,6 +14,14 @@ export const upsertChat = (chat: ChatRecord) =>
     onConflict: { key: 'contactId', update: ['updatedAt', 'lastEvent'] },
   })
 
+/** The partners in whose chats these messages stand: a JSON array. */
+export const CHATS_IDS = `SELECT DISTINCT ifnull(m.senderId, r.contactId) AS id
+  FROM Message m LEFT JOIN MessageReceiver r ON r.messageId = m.id
+  WHERE m.id IN (SELECT value FROM json_each(?)) AND +m.child IS NULL`
+
+/** Deleted messages take along what a chat shows of them. Until somebody looks for its newest message, it shows nothing. */
+export const FORGET_EVENTS = `UPDATE Chat SET lastEvent = 'null' WHERE contactId IN (${CHATS_IDS})`
+
 const deleteChat = (id: string): SQLStatement => ({
   statement: 'DELETE FROM Chat WHERE contactId = ?',
   values: [id],
@@ -43,6 +51,11 @@ export function chatTable(sql: Sql, Message: ReturnType<typeof messageTable>, Fi
       allContactsIds: async (): Promise<string[]> => {
         const statement = 'SELECT contactId FROM Chat ORDER BY updatedAt DESC'
         return (await readRows(sql, 'PrivateSQL.Chat.read.allContactsIds', statement)).map(row => row.contactId)
+      },
+      /** Whose messages were deleted when the app ended. */
+      idsWithoutEvent: async (): Promise<string[]> => {
+        const statement = "SELECT contactId FROM Chat WHERE lastEvent = 'null'"
+        return (await readRows(sql, 'PrivateSQL.Chat.read.idsWithoutEvent', statement)).map(row => row.contactId)
       },
     },
     update: {

@@ -1,5 +1,6 @@
 import type { FilesApi } from '../files-api'
 import type { SQLStatement, SQLValue } from '../sql-connection'
+import { FORGET_EVENTS } from './chat'
 import { type Content, HeldContents } from './held-contents'
 import { readRows, type Sql } from './sql'
 
@@ -88,6 +89,7 @@ export function messageDeletion(sql: Sql & { readonly files: FilesApi; readonly 
       const numbers = JSON.stringify(rows.map(({ number }) => number))
       const contents = await readAll('contents', `SELECT hash, dir FROM File WHERE messageId IN ${LIST}`, chain)
       const statements: SQLStatement[] = [
+        { statement: FORGET_EVENTS, values: [asked] },
         { statement: DELETE_UNNEEDED, values: [asked, chain] },
         { statement: TOMBSTONE, values: [asked] },
         ...DELETE_REST.map(statement => ({ statement, values: [chain] })),

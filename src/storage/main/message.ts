@@ -6,7 +6,7 @@ import { getMessagePage, type PageRequest } from '../message-page'
 import type { ChatFilters, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord, Period } from '../records'
 import { getSearchText } from '../search-text'
 import type { SQLRow, SQLStatement, SQLValue } from '../sql-connection'
-import { upsertChat } from './chat'
+import { CHATS_IDS, upsertChat } from './chat'
 import type { fileTable } from './file'
 import { messageDeletion } from './message-deletion'
 import { readByKeys, readRows, type Sql, write } from './sql'
@@ -192,13 +192,8 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         const rows = await readAll('read.idsByChatId', statement, chatId, chatId)
         return rows.map(({ id, isShared }) => ({ id, isShared: !!isShared }))
       },
-      /** The partners in whose chats these messages stand. */
-      chatsIds: async (ids: readonly string[]): Promise<string[]> => {
-        const statement = `SELECT DISTINCT ifnull(m.senderId, r.contactId) AS id
-          FROM Message m LEFT JOIN MessageReceiver r ON r.messageId = m.id
-          WHERE m.id IN (SELECT value FROM json_each(?)) AND +m.child IS NULL`
-        return (await readAll('read.chatsIds', statement, JSON.stringify(ids))).flatMap(({ id }) => id ?? [])
-      },
+      chatsIds: async (ids: readonly string[]): Promise<string[]> =>
+        (await readAll('read.chatsIds', CHATS_IDS, JSON.stringify(ids))).flatMap(({ id }) => id ?? []),
       unreadIdsByChatId: (chatId: string) =>
         readIds('read.unreadIdsByChatId', `+m.read = 0 AND +m.child IS NULL AND ${OF_CHAT}`, chatId, chatId),
       countUnreadByChatId: async (chatId: string): Promise<number> => {

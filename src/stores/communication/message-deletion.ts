@@ -71,11 +71,11 @@ export class MessageDeletion {
 
   /** What was left when the app ended in the middle of a deletion. Its jobs have to be known by then. */
   @bind @log() async finishDeletions(): Promise<void> {
+    const { Chat, Message } = this.session.db
     const ids = await this.deletedMessages.readUnfinished()
-    if (!ids.length) return
-    await this.session.jobsManagerStore.registry.whileBusy(async () =>
-      this.removeMessages(ids, await this.session.db.Message.read.chatsIds(ids)),
-    )
+    const chatsIds = new Set([...(await Message.read.chatsIds(ids)), ...(await Chat.read.idsWithoutEvent())])
+    if (!ids.length && !chatsIds.size) return
+    await this.session.jobsManagerStore.registry.whileBusy(() => this.removeMessages(ids, [...chatsIds]))
   }
 
   private async updateChats(chatsIds: readonly string[]) {

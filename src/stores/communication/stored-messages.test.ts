@@ -175,6 +175,31 @@ it('a history is deleted as a whole, wherever the app ends meanwhile', async () 
   expect(remaining.lastIndexOf(remaining[0])).toBe(0)
 })
 
+it('of a deleted message the list of chats shows nothing, wherever the app ends meanwhile', async () => {
+  await device.write([ANNA], [], { html: 'old' })
+  const readTexts = async () => {
+    const shown = [...(await device.db.Chat.read.many([ANNA, BEN])).values()]
+    return shown.map(({ lastEvent }) => lastEvent?.data && 'text' in lastEvent.data && lastEvent.data.text.trim())
+  }
+  const found = new Set<string>()
+  for (let end = 0, isThrough = false; !isThrough; end++) {
+    const id = await device.write([ANNA, BEN], [], { html: 'deleted' })
+    device.diskSteps = 0
+    device.onDiskStep = ({ number }) => (number === end ? device.kill() : undefined)
+    void store.deleteMessage(id, false)
+    await world.rest()
+    device.onDiskStep = () => undefined
+    isThrough = device.isRunning
+    if (!isThrough) await device.start()
+    store = device.session.communicationStore
+    await world.rest()
+    const isThere = Boolean(await device.read(id))
+    found.add(`${isThere} ${(await readTexts()).join()}`)
+    if (isThere) await store.deleteMessage(id, false)
+  }
+  expect([...found]).toEqual(['true deleted,deleted', 'false old'])
+})
+
 it('who asks for access twice is shown once, until the user agrees', async () => {
   await Promise.all([store.updateComRequests([ANNA]), store.updateComRequests([ANNA])])
   const request = (await device.db.Message.read.comRequest(ANNA))!
