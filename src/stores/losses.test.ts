@@ -1,6 +1,8 @@
 import { JobType } from 'src/core/job-enums'
-import { expect, it } from 'vitest'
-import { findLosses, losesAnything } from './losses'
+import { observable, runInAction } from 'mobx'
+import { expect, it, vi } from 'vitest'
+import { findLosses, keepsWindow, losesAnything } from './losses'
+import type { RootStore } from './root-store'
 import type { SessionStore } from './session/session-store'
 import { runOn } from './settings/test-settings'
 
@@ -68,4 +70,18 @@ it('closing an app is worth a question where a guest has used it, though all has
     return losesAnything([session])
   })
   expect(closed).toEqual([false, true])
+})
+
+it('a window that is closed while users are being signed out closes once they are: none is back with the next start', async () => {
+  const sessionsStore = observable({ oEnding: 2, oSessions: new Map() })
+  const root = { sessionsStore, quitApp: vi.fn(async () => undefined), setQuitPrompt: vi.fn() }
+  const close = () => keepsWindow(root as unknown as RootStore)
+  const end = () => runInAction(() => sessionsStore.oEnding--)
+  expect(close()).toBe(true)
+  end()
+  await Promise.resolve()
+  expect(root.quitApp).not.toHaveBeenCalled()
+  end()
+  await vi.waitFor(() => expect(root.quitApp).toHaveBeenCalledOnce())
+  expect([close(), root.setQuitPrompt.mock.calls]).toEqual([false, []])
 })

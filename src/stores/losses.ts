@@ -1,3 +1,4 @@
+import { when } from 'mobx'
 import { Environment } from 'src/core/environment'
 import { AuthMode } from './auth/auth-mode'
 import { isDelivery } from './jobs/job-rules'
@@ -62,6 +63,32 @@ export function findLosses(sessions: Iterable<Session>): Losses {
 /** Whether closing the app is worth a question. Of a guest all goes, also what was sent and received. */
 export const losesAnything = (sessions: readonly Session[]) =>
   sessions.some(({ isGuest }) => isGuest) || Object.values(findLosses(sessions)).some(Boolean)
+
+/** Longer than it takes to sign out all users of a ward's computer, unless the back end hangs. */
+const ENDING_PATIENCE_MS = 10_000
+
+/**
+ * Whether the desktop app's window stays open, though somebody closes it: until they have answered what they would lose, or
+ * for as long as users are just being signed out. Until then their saved logins are good, and the next start would bring
+ * them back to whoever is there.
+ */
+export function keepsWindow({
+  sessionsStore,
+  setQuitPrompt,
+  quitApp,
+}: Pick<RootStore, 'sessionsStore' | 'setQuitPrompt' | 'quitApp'>): boolean {
+  const asks = () => {
+    const hasQuestion = losesAnything([...sessionsStore.oSessions.values()])
+    if (hasQuestion) setQuitPrompt(true)
+    return hasQuestion
+  }
+  if (!sessionsStore.oEnding) return asks()
+  when(() => !sessionsStore.oEnding, { timeout: ENDING_PATIENCE_MS })
+    .catch(() => undefined)
+    .then(() => (asks() ? undefined : quitApp()))
+    .catch(error => console.error('The window stays open:', error))
+  return true
+}
 
 /** What only has to wait goes on afterwards. */
 const mayInterrupt = (session: Session & Pick<SessionStore, 'viewerStore'>) =>

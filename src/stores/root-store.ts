@@ -14,7 +14,7 @@ import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
 import type { SessionsCallsStore } from './calls/sessions-calls-store'
 import { UrlParserManagerStore } from './links/url-parser-manager-store'
-import type { losesAnything } from './losses'
+import type { keepsWindow } from './losses'
 import { InputDevicesStore } from './media/input-devices-store'
 import { SoundsStore } from './media/sounds-store'
 import { NotificationsStore } from './notifications-store'
@@ -53,7 +53,7 @@ export class RootStore extends BaseStore {
   /** Fetched by those who want to see inside. */
   private readonly debug = new FetchedPart(async () => new (await import('./debug/debug-store')).DebugStore(this))
   /** Only the desktop app asks for it before its window closes. */
-  private losesAnything?: typeof losesAnything
+  private keepsWindow?: typeof keepsWindow
   /** The one warm-up of peer connections of this process has started. */
   rtcWarmUp = false
 
@@ -85,7 +85,7 @@ export class RootStore extends BaseStore {
       if (ctrlKey && altKey && key === 'g') this.toggleDebugger()
     })
     this.startAskingBeforeUnload()
-    if (Environment.isDesktopApp) this.losesAnything = (await import('./losses')).losesAnything
+    if (Environment.isDesktopApp) this.keepsWindow = (await import('./losses')).keepsWindow
     if (Environment.isMobileApp) {
       App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
     }
@@ -136,10 +136,7 @@ export class RootStore extends BaseStore {
 
   /** The browser puts its own question. A desktop window stays open without a word: there the app has to ask. */
   @bind private askBeforeUnload(event: BeforeUnloadEvent) {
-    if (Environment.isDesktopApp) {
-      if (!this.losesAnything?.([...this.sessionsStore.oSessions.values()])) return
-      this.setQuitPrompt(true)
-    }
+    if (Environment.isDesktopApp && !this.keepsWindow?.(this)) return
     event.preventDefault()
     event.returnValue = true // what older browsers go by
   }
