@@ -154,6 +154,17 @@ describe('a session', () => {
     await end
   })
 
+  it('lets no message in any more while the server is asked why it has ended', async () => {
+    const { userId, jobsManagerStore } = await device.signIn(root, 'anna')
+    let answer = () => {}
+    const session = root.sessionsStore.oSessions.get(userId)!
+    session.deletionAnswer = new Promise<void>(resolve => (answer = resolve))
+    const end = root.sessionsStore.removeSession(userId)
+    await vi.waitFor(() => expect(jobsManagerStore.connectionsManager.destroyed).toBe(true))
+    answer()
+    await end
+  })
+
   it('shows news that its user has not seen, once', async () => {
     const anna = await device.signIn(root, 'anna')
     const seen = anna.oUserRemoteData!.attributes.informed_news_version!.value!

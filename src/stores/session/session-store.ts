@@ -388,6 +388,8 @@ export class SessionStore extends SessionBase {
     let isWhole = true
     /** Nobody will ever open again what is stored here. */
     const isOver = () => this.isGuest || this.wasDeleted
+    const forgetLogin = () =>
+      !this.isGuest && !Environment.isWeb && HaystackService.update(publicDb, this.userId, null, { Token: null })
     const steps: (() => unknown)[] = [
       // What is seen goes first: the next user is there already.
       () => BaseStore.removeNotification(this.userId),
@@ -397,16 +399,13 @@ export class SessionStore extends SessionBase {
       () => this.turn.close(),
       () => this.guestTime.close(),
       () => this.profiles.close(),
-      () => this.deletionAnswer,
-      () =>
-        (forget || this.wasDeleted) &&
-        !this.isGuest &&
-        !Environment.isWeb &&
-        HaystackService.update(publicDb, this.userId, null, { Token: null }),
+      () => forget && forgetLogin(),
       ...END_ORDER.map(field => () => this[field]?.destroy()),
       // Of what was being written nobody will ever find the files again.
       () => !Environment.isWeb && this.editorStore._editorFilesStore.clearTrash(),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut, loseNothing),
+      () => this.deletionAnswer, // the back end may be slow: by now nothing arrives here any more
+      () => !forget && this.wasDeleted && forgetLogin(),
       () => logOut && !this.wasDeleted && this.endLogin(restData),
       () => isOver() && forgetWebData(this.userId),
       () => this.db.destroy(Environment.isWeb || isOver()),
