@@ -18,6 +18,7 @@ const MAX_PICKED = 100
 const AddPeople = observer(function AddPeople({ search }: { search: SearchManager }) {
   const t = useTranslation()
   const session = useSession()
+  const { sessionsStore } = useRoot()
   const { oProposeList, closeCallSearch, inviteParticipants, resolveParticipantsProposals } = useCall()
   const [isChoosing] = useState(!oProposeList.length)
   if (oProposeList.length && !isChoosing) {
@@ -40,6 +41,7 @@ const AddPeople = observer(function AddPeople({ search }: { search: SearchManage
           closeCallSearch()
         }}
         onProfileClick={({ id }) => {
+          sessionsStore.setActiveSessionId(session.userId) // the window may show another user
           session.panelsStore.setFullscreenPanel(null)
           session.openViewProfile(id)
         }}
