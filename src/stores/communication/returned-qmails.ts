@@ -50,7 +50,8 @@ export class ReturnedQmails {
   @computed get cReturnable(): OutgoingQmail | null {
     if (!this.oQmails.length) return null
     const { chatStore, editorStore, selectionStore } = this.session
-    if (!editorStore.cIsEmpty || editorStore.cHasLoadingTasks || chatStore.oLinkedMessage) return null
+    const { cIsEmpty, cHasLoadingTasks, oActiveMediaRecorderType } = editorStore
+    if (!cIsEmpty || cHasLoadingTasks || oActiveMediaRecorderType || chatStore.oLinkedMessage) return null
     const current = getSelectionData(selectionStore.oParticipants.values())
     const isReturnable = (qmail: OutgoingQmail) =>
       this.isNobodyChosen || hasSameAddressees(qmail.selectionData, current)

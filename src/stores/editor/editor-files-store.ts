@@ -177,7 +177,6 @@ export class EditorFilesStore extends BaseStore {
 
   /** What was recorded for the message goes into it, and the recorder closes. */
   @bind @log('blob', 'isAudioCreatedInQuorl') async insertRecorderFile(blob: Blob, isAudioCreatedInQuorl?: boolean) {
-    this._editorStore.closeMediaRecorder()
     const mimeType = blob.type.split(';')[0]
     const name = makeDefaultFileName(mimeType)
     const recording = { blob, name, ...(isAudioCreatedInQuorl && { mimeType, isRecording: true }) }
@@ -186,8 +185,9 @@ export class EditorFilesStore extends BaseStore {
         console.error('A recording could not be attached', error)
         return false
       })
-    // Nobody can record the same again.
+    // Nobody can record the same again. Without a gap: an empty message would be for whoever is chosen by now.
     await this._editorStore.whileLoading(async () => {
+      this._editorStore.closeMediaRecorder()
       while (!(await attach()) && !this._session.destroyed) {
         if (await saveDownload(this._session.db.files, name, blob)) {
           return BaseStore.emitWarning({ message: 'flash.warnings.recording_downloaded', options: { name } })

@@ -1,7 +1,9 @@
+import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { ThumbKind } from 'src/core/media/file-types'
+import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { MediaService } from 'src/storage/media-service'
 import type { RootStore } from '../root-store'
+import { DraftAddressees } from '../selection/draft-addressees'
 import type { SessionStore } from '../session/session-store'
 import { BaseStore } from 'src/core/base-store'
 import { parseHtml } from './draft-html'
@@ -102,6 +104,23 @@ test('a recording that finds no room anywhere is kept until somebody has made so
   saveDownload.mockResolvedValue(true)
   await insertRecorderFile(SHOT)
   expect(warned).toEqual(['flash.warnings.recording_downloaded'])
+})
+
+test('a recording is for whom it was begun, whoever is chosen when it ends', async () => {
+  const choose = (id: string) => ({ cChoice: { ids: new Set([id]), added: new Set() }, oParticipants: new Map() })
+  const selectionStore = observable(choose('ben'), undefined, { deep: false })
+  const communicationStore = { setToListWarning: () => undefined }
+  editor.reset()
+  const draft = new DraftAddressees({
+    editorStore: editor,
+    selectionStore,
+    communicationStore,
+  } as unknown as SessionStore)
+  onTestFinished(() => draft.destroy())
+  runInAction(() => (editor.oActiveMediaRecorderType = AttachmentType.Audio))
+  runInAction(() => Object.assign(selectionStore, choose('clara'))) // by the notice of her message
+  await editor._editorFilesStore.insertRecorderFile(SHOT)
+  expect([read().includes('['), draft.askWhetherMeant()]).toEqual([true, true])
 })
 
 test('who is asked about marks in the viewer isn’t asked about a preview, which the viewer may cover', async () => {

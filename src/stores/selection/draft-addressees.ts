@@ -9,12 +9,14 @@ type Beginning = { ids: ReadonlySet<string>; people: readonly Participant[] }
 const NOBODY: Beginning = { ids: new Set(), people: [] }
 
 /**
- * For whom the message in the composer was begun, with its first letter or from the drop of its first file on: what was
- * meant for one patient must not go to another by mistake.
+ * For whom the message in the composer was begun, with its first letter, or from the drop of its first file or the start of a
+ * recording on: what was meant for one patient must not go to another by mistake.
  */
 export class DraftAddressees extends BaseStore {
   /** Nobody while nothing is written, or for nobody yet. Of a note to oneself there are ids, but no people. */
   @observableRef accessor oBegunFor = NOBODY
+  /** Counts the messages that have gone, wherever to: what is asked about one of them is no answer for the next. */
+  goneCount = 0
   /** The question whether the people who are chosen now are meant. */
   @observable accessor oIsAsked = false
 
@@ -23,7 +25,7 @@ export class DraftAddressees extends BaseStore {
     const { editorStore } = session
     this.setupReactions(
       reaction(
-        () => [editorStore.cIsEmpty, editorStore.oContent, editorStore.oLoadingTasks],
+        () => [this.isEmpty, editorStore.oContent, editorStore.oLoadingTasks],
         () => this.note(),
       ),
       // What is asked names those who are chosen.
@@ -38,12 +40,13 @@ export class DraftAddressees extends BaseStore {
   }
 
   private get isEmpty() {
-    const { cIsEmpty, cHasLoadingTasks } = this.session.editorStore
-    return cIsEmpty && !cHasLoadingTasks
+    const { cIsEmpty, cHasLoadingTasks, oActiveMediaRecorderType } = this.session.editorStore
+    return cIsEmpty && !cHasLoadingTasks && !oActiveMediaRecorderType
   }
 
   @actionBound private note() {
     if (this.isEmpty) {
+      this.goneCount++
       this.oBegunFor = NOBODY
       this.oIsAsked = false
     } else if (!this.oBegunFor.ids.size) this.begin()
