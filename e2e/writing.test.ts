@@ -17,7 +17,7 @@ test('what was begun for one person goes to another only after a question, and t
   await page.keyboard.type('Your results')
   await inside.openChat(page, clara)
   await send.click()
-  await question.getByText('You began this text for Adler, Ben.').waitFor()
+  await question.getByText('You began this message for Adler, Ben.').waitFor()
   await question.getByRole('button', { name: 'Cancel' }).click()
   expect(await still(page, () => inside.readMessages(page, clara))).toEqual([])
   await send.click()

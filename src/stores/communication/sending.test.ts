@@ -539,6 +539,24 @@ it('what was not sent takes nothing along that somebody is passing on', async ()
   editorStore.reset()
 })
 
+it('what is passed on goes to others than those who were chosen for it only after a question', async () => {
+  await openChat('ben')
+  write('A finding')
+  await send()
+  await settle()
+  const [{ id }] = await readMessages()
+  const { chatStore, db, draftAddressees, selectionStore } = session
+  selectionStore.activateBlankMode()
+  chatStore.linkMessage((await db.Message.read.single(id))!)
+  await openChat('ben')
+  await openChat('clara') // by the notice of her message
+  write('Yes, at ten')
+  expect([await send(), draftAddressees!.oIsAsked]).toEqual([false, true])
+  await openChat('ben')
+  expect(await send()).toBe(true)
+  await settle()
+})
+
 it('what is sent right after the start outlives the end of the app', async () => {
   runInAction(() => (session.communicationStore.oIsInitialized = false))
   await openChat('ben')

@@ -109,13 +109,9 @@ test('a recording that finds no room anywhere is kept until somebody has made so
 test('a recording is for whom it was begun, whoever is chosen when it ends', async () => {
   const choose = (id: string) => ({ cChoice: { ids: new Set([id]), added: new Set() }, oParticipants: new Map() })
   const selectionStore = observable(choose('ben'), undefined, { deep: false })
-  const communicationStore = { setToListWarning: () => undefined }
+  const others = { chatStore: {}, communicationStore: { setToListWarning: () => undefined } }
   editor.reset()
-  const draft = new DraftAddressees({
-    editorStore: editor,
-    selectionStore,
-    communicationStore,
-  } as unknown as SessionStore)
+  const draft = new DraftAddressees({ editorStore: editor, selectionStore, ...others } as unknown as SessionStore)
   onTestFinished(() => draft.destroy())
   runInAction(() => (editor.oActiveMediaRecorderType = AttachmentType.Audio))
   runInAction(() => Object.assign(selectionStore, choose('clara'))) // by the notice of her message

@@ -24,7 +24,10 @@ function follow(steps: readonly (readonly [people: string, event: 'type' | 'drop
       return this.oLoadingTasks > 0
     },
   })
-  const session = { selectionStore: selection, editorStore: editor, communicationStore: { setToListWarning: () => {} } }
+  const session = {
+    ...{ selectionStore: selection, editorStore: editor, chatStore: {} },
+    communicationStore: { setToListWarning: () => {} },
+  }
   draft = new DraftAddressees(session as unknown as SessionStore)
   for (const [people, event] of steps) {
     runInAction(() => Object.assign(selection, choose(people)))

@@ -22,15 +22,21 @@ export class DraftAddressees extends BaseStore {
 
   constructor(private readonly session: SessionStore) {
     super('DraftAddressees')
-    const { editorStore } = session
+    const { chatStore, editorStore, selectionStore } = session
     this.setupReactions(
       reaction(
-        () => [this.isEmpty, editorStore.oContent, editorStore.oLoadingTasks],
+        // What is passed on is begun with nobody chosen: it is for the first who are.
+        () => [
+          this.isEmpty,
+          editorStore.oContent,
+          editorStore.oLoadingTasks,
+          chatStore.oLinkedMessage && selectionStore.cChoice,
+        ],
         () => this.note(),
       ),
       // What is asked names those who are chosen.
       reaction(
-        () => [...session.selectionStore.cChoice.ids].join(),
+        () => [...selectionStore.cChoice.ids].join(),
         () => {
           this.answer(false)
           session.communicationStore.setToListWarning(false)
@@ -40,8 +46,9 @@ export class DraftAddressees extends BaseStore {
   }
 
   private get isEmpty() {
-    const { cIsEmpty, cHasLoadingTasks, oActiveMediaRecorderType } = this.session.editorStore
-    return cIsEmpty && !cHasLoadingTasks && !oActiveMediaRecorderType
+    const { chatStore, editorStore } = this.session
+    const { cIsEmpty, cHasLoadingTasks, oActiveMediaRecorderType } = editorStore
+    return cIsEmpty && !cHasLoadingTasks && !oActiveMediaRecorderType && !chatStore.oLinkedMessage
   }
 
   @actionBound private note() {

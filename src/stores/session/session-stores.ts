@@ -86,7 +86,6 @@ const SESSION_STORES: Table = {
   selectionStore: { end: 12, make: session => new SelectionStore(session._root, session) },
   communicationStore: { end: 5, make: session => new CommunicationStore(session._root, session) },
   editorStore: { end: 10, make: session => new EditorStore(session._root, session) },
-  draftAddressees: { end: 22, make: session => new DraftAddressees(session) },
   contactBooksManagerStore: { end: 6, make: session => new ContactBooksManager(session) },
   dashboardSearch: {
     end: 3,
@@ -109,9 +108,10 @@ const SESSION_STORES: Table = {
   },
   jobsManagerStore: { end: 17, make: session => new JobsManagerStore(session, new ConnectionsManager(session)) },
   callManagerStore: { end: 16, make: session => new CallsManager(session) },
-  // These two watch what the others have to show.
+  // These watch what the others have to show.
   panelsStore: { end: 18, make: session => new PanelsStore(session) },
   chatStore: { end: 9, make: session => new ChatStore(session._root, session) },
+  draftAddressees: { end: 22, make: session => new DraftAddressees(session) },
 
   urlGeneratorStore: { end: 21, make: session => new UrlGeneratorStore(session._root, session) },
   inviteStore: { end: 7, make: session => new InviteStore(session) },
