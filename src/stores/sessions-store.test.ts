@@ -5,6 +5,7 @@ import { ErrorQueue } from 'src/core/error-queues'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
+import { PublicSettingKey } from './settings/public-settings'
 import { startBeforeEach, type TestDevice } from './test-device'
 import { AppUpdateType } from './updates-store'
 
@@ -469,7 +470,7 @@ describe('a restart', () => {
     expect(await Promise.all([anna, ben].map(({ oToken }) => isAccepted(oToken)))).toEqual([true, true])
     root = await device.start()
     await expect.poll(() => Promise.all([anna, ben].map(({ oToken }) => isAccepted(oToken)))).toEqual([false, false])
-    await expect.poll(() => device.publicDb.Setting.read.single('WaitingEnds')).toEqual({})
+    await expect.poll(() => device.publicDb.Setting.read.single(PublicSettingKey.WaitingEnds)).toEqual({})
   })
 
   it('whoever is just coming back is logged out with all others, also when that fails', async () => {

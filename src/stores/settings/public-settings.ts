@@ -4,8 +4,8 @@ import type { PublicSQL } from 'src/storage/public-sql'
 export enum PublicSettingKey {
   /** The saved logins. */
   Haystacks = 'Haystacks',
-  /** Logins of whose end the server hasn't heard yet. */
-  WaitingEnds = 'WaitingEnds',
+  /** Logins of whose end the server hasn't heard yet. By this name the debug views know that these are secrets. */
+  WaitingEnds = 'TokensToEnd',
   GeneralSettings = 'GeneralSettings',
   TermsAndPolicies = 'TermsAndPolicies',
   Translations = 'Translations',
