@@ -83,7 +83,8 @@ export const reportLate = (reader: Reader, files: readonly Pick<AddedFile, 'name
 }
 
 function reportGone(reader: Reader, name: string): null {
-  if (!reader.destroyed) BaseStore.emitError({ message: 'flash.errors.file_gone', options: { name } })
+  const notice = name ? { message: 'flash.errors.file_gone', options: { name } } : { message: 'flash.errors.path_gone' }
+  if (!reader.destroyed) BaseStore.emitError(notice)
   return null
 }
 

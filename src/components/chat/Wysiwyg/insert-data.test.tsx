@@ -153,6 +153,15 @@ test('a file is copied from a message that has been sent, but is not stored yet'
   expect(await takeOver({ id: 'gone', url: 'blob:gone', name: 'gone.txt' })).toBeNull()
 })
 
+// A copied picture doesn't tell its name.
+test.each([
+  ['scan.txt', { message: 'flash.errors.file_gone', options: { name: 'scan.txt' } }],
+  ['', { message: 'flash.errors.path_gone' }],
+])('a copied file “%s” that is gone is told of by its name, if it has one', async (name, notice) => {
+  expect(await editor._editorFilesStore.takeOver({ id: 'gone', name })).toBeNull()
+  expect(report.mock.calls.map(([{ payload }]) => payload.error)).toEqual([notice])
+})
+
 test('a copied series that is ready when its message has gone lands in no later one', async () => {
   const series = { id: 'ct', name: 'ct', size: 5, mimeType: 'text/plain', hash: 'hash', thumb: null, dicomMetadata: {} }
   stored.set('ct', new Blob(['words']))
