@@ -52,6 +52,16 @@ const NOT_CALLED: Record<string, Partial<Record<Language, RegExp>>> = {
     tr: /rehber/i,
     ja: /連絡帳|アドレス帳/,
   },
+  'a declined call': {
+    en: /cancell?ed/i,
+    fr: /\bannulé/i,
+    es: /cancelad/i,
+    it: /^annullat|chiamata annullat/i,
+    pt: /cancelad/i,
+    ru: /отмен[её]н/i,
+    tr: /iptal edil/i,
+    ar: /أُلغي/,
+  },
   'a device': { fr: /périphérique/i, tr: /aygıt/i, ja: /デバイス/ },
   'a failed job': {
     en: /failed deliver/i,
@@ -117,7 +127,7 @@ const WRONG_SIGNS: Partial<Record<Language, RegExp>> = {
   ru: /[“”„]/,
   tr: /[«»„]/,
   ar: /[“”„?;,]/,
-  ja: /[“”„«»]|[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Han}}][,:;?!]/u,
+  ja: /[“”„«»]|[}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Han}][,:;?!]/u,
 }
 
 const readEnglish = (folder: string) => new Map(flatten(readTexts(folder)[0][1]))

@@ -311,7 +311,7 @@ it('a series that cannot be listed is missed aloud, and a long list is read to i
   const [{ data }] = listOpened()
   expect(Object.keys(data['1.0'])).toEqual(['s'])
   expect(data['1.0'].s.items).toHaveLength(2)
-  expect(vi.mocked(notices.notifyError).mock.calls[0][0]).toContain('“Lung” is missing')
+  expect(vi.mocked(notices.notifyError).mock.calls[0][0]).toContain('Missing series: Lung. ')
 })
 
 it('a study without series says so: the viewer still shows the one before', async () => {
@@ -348,7 +348,7 @@ it('of many series that fail for one reason one notice tells, and only a few are
   const told = vi.mocked(notices.notifyError).mock.calls
   expect(told).toEqual([
     [expect.stringContaining('No series found'), 'Doe'],
-    [expect.stringContaining('“s0, s1, s2, s3, s4, … (40)” is missing'), undefined],
+    [expect.stringContaining('Missing series: s0, s1, s2, s3, s4, … (40). '), undefined],
   ])
 })
 
