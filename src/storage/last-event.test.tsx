@@ -20,6 +20,7 @@ it.each([
   { eHtml: '<p>Insulin 1<b>0</b></p><p>5<i>,</i>5 at night</p>', event: text(' Insulin 10 5,5 at night') },
   { eHtml: '<div>10</div><b>5</b><br>3', event: text(' 10 5 3') },
   { eHtml: '<p>10<sup>5</sup> <s>3</s></p>', event: text(' 10⁵ 3\u0336') },
+  { eHtml: '<p>\u200f2\u200f1 <span style="font-family: symbol">m</span>g</p>', event: text(' \u200f21  μ g') },
   { eHtml: '<style>p {}</style><p hidden>not</p>now', event: text(' now') },
   { eHtml: `<p>${'<i></i>'.repeat(5000)}</p>late`, event: text(' late') },
   { eHtml: '<a href="x">link</a>', files: [], event: multimedia },

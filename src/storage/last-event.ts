@@ -2,6 +2,7 @@ import { AttachmentType } from 'src/core/media/file-types'
 import { Flow, getFlow } from 'src/core/html/flow'
 import { removeTurns } from 'src/core/html/meaning'
 import { readLook } from 'src/core/html/plain-text'
+import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
 import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/message-enums'
 import type { FileRecord, MessageRecord } from './records'
 
@@ -40,6 +41,7 @@ const goesOn = (text: string, { nodeValue, parentElement }: Node): boolean =>
 /** The text outside links. The parsed document is inert: nothing in it runs or loads. */
 function collectText(html: string): string {
   const parsed = new DOMParser().parseFromString(html, 'text/html')
+  writeOutSymbols(parsed.body, TYPED_CODES)
   const nodes = parsed.createTreeWalker(parsed.body, NodeFilter.SHOW_TEXT)
   let text = ''
   while (text.length < SUMMARY_TEXT_LENGTH && nodes.nextNode()) {

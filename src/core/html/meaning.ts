@@ -29,17 +29,59 @@ function keepApart(element: Element) {
 
 /** They turn the order of any letters around: 12 mg would be read as 21. */
 const TURNS = /[\u202d\u202e]/g
+/** Nobody sees them. They belong to letters that are written from the right; between digits they turn these around, too. */
+const MARK = '[\\u061c\\u200e\\u200f\\u202a-\\u202c\\u2066-\\u2069]'
+const MARKS = new RegExp(MARK, 'g')
+const MARKED_NUMBER = new RegExp(`\\p{Nd}(?:[\\p{Nd}.,]|${MARK})*\\p{Nd}`, 'gu')
+const NUMBER_END = new RegExp(`\\p{Nd}(?:[.,]|${MARK})*$`, 'u')
+const NUMBER_START = new RegExp(`^(?:[.,]|${MARK})*\\p{Nd}`, 'u')
 
-export const removeTurns = (text: string) => text.replace(TURNS, '')
+const removeMarks = (text: string) => text.replace(MARKS, '')
+
+export const removeTurns = (text: string) => text.replace(TURNS, '').replace(MARKED_NUMBER, removeMarks)
+
+function removeAllTurns(root: Element) {
+  if (!/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/.test(root.textContent)) return
+  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  let last: Text | null = null
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text
+    text.data = removeTurns(text.data)
+    if (last && NUMBER_START.test(text.data) && NUMBER_END.test(last.data)) {
+      last.data = last.data.replace(NUMBER_END, removeMarks)
+      text.data = text.data.replace(NUMBER_START, removeMarks)
+    }
+    if (text.data) last = text
+  }
+}
+
+/** What is set apart can change places with its neighbours, as marks have them do. */
+function keepNumbers(root: Element) {
+  for (const part of root.querySelectorAll('bdi, [dir]')) {
+    const isInline = !isBlockName(part.localName) && !/^t[dh]$/.test(part.localName)
+    if (!isInline || !/^[\p{Nd}.,]*$/u.test(part.textContent)) continue
+    if (part.localName === 'bdi') part.replaceWith(...part.childNodes)
+    else part.removeAttribute('dir')
+  }
+  if (!root.querySelector('img')) return
+  const nodes = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_ELEMENT + NodeFilter.SHOW_TEXT)
+  let last = ''
+  let isApart = false
+  while (nodes.nextNode()) {
+    const { nodeName, nodeValue: text } = nodes.currentNode
+    isApart ||= nodeName === 'IMG'
+    if (!text) continue
+    if (isApart && NUMBER_START.test(text) && NUMBER_END.test(last)) nodes.currentNode.nodeValue = ` ${text}`
+    last = text
+    isApart = false
+  }
+}
 
 /** Inert: nothing in it runs or loads. Rows that have left their table get another, else their cells would be lost. */
 export function parseContent(html: string): HTMLElement {
   const source = /^\s*(<!--[^>]*-->\s*)*<t(body|d|foot|h|head|r)\b/i.test(html) ? `<table>${html}` : html
   const { body } = new DOMParser().parseFromString(source, 'text/html')
-  if (body.textContent.search(TURNS) >= 0) {
-    const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
-    while (texts.nextNode()) texts.currentNode.nodeValue = removeTurns(texts.currentNode.nodeValue!)
-  }
+  removeAllTurns(body)
   return body
 }
 
@@ -50,6 +92,7 @@ export function parseContent(html: string): HTMLElement {
  */
 export function keepMeaning(root: Element, kept: readonly string[]) {
   for (const element of root.querySelectorAll(MAYBE_HIDDEN)) if (getFlow(element) === Flow.Hidden) element.remove()
+  keepNumbers(root)
   writeOutFields(root)
   if (root.querySelector('math')) writeOutMath(root)
   for (const picture of root.querySelectorAll('svg')) {

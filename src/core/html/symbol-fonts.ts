@@ -29,24 +29,24 @@ const TABLES = FONTS.map(([font, runs]) => {
   return { font, signs: new Map(signs) }
 })
 
-function findFont(text: Text): string {
-  for (let element = text.parentElement; element; element = element.parentElement) {
-    const font = element.style.fontFamily || element.getAttribute('face')
-    if (font) return font
-  }
-  return ''
-}
-
 /** Office programs may move the codes to where no letters are. */
 const CODES = /[!-ÿ\uf021-\uf0ff]/g
 /** Once written out, a sign is not taken for another one. */
-const TYPED_CODES = /[!-~]/g
+export const TYPED_CODES = /[!-~\uf021-\uf0ff]/g
+
+const NAMED = ['style', 'face'].flatMap(name => [`[${name}*="symbol" i]`, `[${name}*="wingdings" i]`]).join()
 
 function writeOut(root: Element, codes: RegExp, replace: (text: Text, signs: string) => void) {
-  const nodes = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
-  while (nodes.nextNode()) {
-    const text = nodes.currentNode as Text
-    const font = findFont(text)
+  const fonts = new Map<Node | null, string>()
+  const nodes = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_ELEMENT + NodeFilter.SHOW_TEXT)
+  for (let node: Node | null = root; node; node = nodes.nextNode()) {
+    const font = fonts.get(node.parentNode) ?? ''
+    if (node.nodeType !== Node.TEXT_NODE) {
+      const element = node as HTMLElement
+      fonts.set(element, element.style?.fontFamily || element.getAttribute('face') || font)
+      continue
+    }
+    const text = node as Text
     const signs = TABLES.find(table => table.font.test(font))?.signs
     const written = signs && text.data.replace(codes, sign => signs.get(sign.charCodeAt(0) & 0xff) ?? sign)
     if (written && written !== text.data) replace(text, written)
@@ -54,8 +54,8 @@ function writeOut(root: Element, codes: RegExp, replace: (text: Text, signs: str
 }
 
 /** Where the font goes, "m" would be left of "μ": a thousandfold dose. */
-export function writeOutSymbols(root: Element) {
-  if (/symbol|wingdings/i.test(root.innerHTML)) writeOut(root, CODES, (text, signs) => void (text.data = signs))
+export function writeOutSymbols(root: Element, codes = CODES) {
+  if (root.querySelector(NAMED)) writeOut(root, codes, (text, signs) => void (text.data = signs))
 }
 
 /** The same while somebody writes in such a font, which other devices may lack. */

@@ -37,6 +37,8 @@ it.each([
   'margin-left: calc(-99em)',
   'letter-spacing: calc(-1em)',
   'width: 0px',
+  'font-style: oblique 89deg',
+  "list-style-type: '5'",
 ])('%s takes no line out of sight', async style => {
   const element = await createContentElement(`<p dir="rtl" style="${style}">0</p>`)
   expect(element.innerHTML).toBe('<p dir="rtl">0</p>')
@@ -48,6 +50,32 @@ it.each([
 ])('%s within one another stay large enough', async (_, start, end) => {
   const element = await createContentElement(`5${start}0${end}`)
   expect(element.innerHTML).toContain('font-size: 1em')
+})
+
+it.each([
+  ['<span style="font-family: Symbol">m</span>g', 'μg'],
+  ['<font face="symbol">\uf06d<b>m</b></font>g', 'μμg'],
+  ['<span style="font-family: Arial, Symbol">m</span>g', 'mg'],
+  ['<span style="font-family: g_d0_f1">5</span> mg', '5 mg'], // which a PDF has brought
+])('no font shows other signs than a copy has: %s', async (html, text) => {
+  const element = await createContentElement(html)
+  expect([toPlainText(element), element.querySelector('[style], [face]')]).toEqual([text, null])
+})
+
+it.each([
+  ['marks', 'Give \u200f2\u200f1 mg', 'Give \u200f21 mg'],
+  ['marks beside a point', 'Give \u061c2\u061c.\u061c5 mg', 'Give \u061c2.5 mg'],
+  ['parts set apart by signs', 'Give \u2067\u20662\u2069\u20661\u2069\u2069 mg', 'Give \u2067\u206621\u2069\u2069 mg'],
+  ['marks in other elements', 'Give \u200f2\u200f.<b>\u200f1 mg</b>', 'Give \u200f2.1 mg'],
+  ['a picture', '<span dir="rtl">2<img src="data:image/png;base64,AA==">1</span> mg', '2 1 mg'],
+])('the digits of a number stay in their order: %s', async (_, html, text) => {
+  expect(toPlainText(await createContentElement(html))).toBe(text)
+})
+
+it('no part of a number is set apart from the others', async () => {
+  const write = (number: string) => `<p dir="rtl">${number} <span dir="ltr">+49 30</span> <bdi>5 - 10</bdi></p>`
+  const element = await createContentElement(write('<bdi>2</bdi><span dir="ltr">1</span><bdi></bdi>3'))
+  expect(element.innerHTML).toBe(write('2<span>1</span>3'))
 })
 
 it('a number to call stays in its link; what could do harm leads nowhere', async () => {

@@ -2,6 +2,7 @@ import type { DOMPurify } from 'dompurify'
 import { fromBase64 } from 'src/core/bytes/base64'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { makeReadable } from 'src/core/html/readable'
+import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
 import { isPictureTooLarge } from 'src/core/media/picture-size'
 import { moveInParts } from './content-parts'
 
@@ -71,6 +72,11 @@ let purifier: Promise<DOMPurify> | null = null
 const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
 /** Where lines begin at the right, a wide one leads out of the page. */
 const INDENT = /^(\d?\d(\.\d+)?(px|pt)|[0-3](\.\d+)?(r?em|cm)|[01](\.\d+)?in|\d?\d(\.\d+)?mm)$/
+/** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
+const STRANGE_FONT = /symbol|_d\d+_/i
+/** Any text can stand before an item, which no copy has; and letters that lean over too far are out of sight. */
+const isNoKeyword = (name: string, value: string) =>
+  /^(font-style|list-style-type)$/.test(name) && !/^[a-z-]+$/i.test(value)
 /** Lines below one another. */
 const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
 const isWideIndent = (name: string, value: string) => name === 'text-indent' && !INDENT.test(value)
@@ -85,10 +91,12 @@ function clean(element: Element) {
       const value = style.getPropertyValue(name)
       const isUnsafe = !STYLES.test(name) || UNSAFE_VALUE.test(value) || isCloseLine(name, value)
       const isMisplaced = /^(height|width)$/.test(name) ? !HAS_SIZE.test(localName) : isWideIndent(name, value)
-      if (isUnsafe || isMisplaced) style.removeProperty(name)
+      const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
+      if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)
     }
     if (!style.length) element.removeAttribute('style')
   }
+  if (STRANGE_FONT.test(element.getAttribute('face') ?? '')) element.removeAttribute('face')
   const href = element.getAttribute('href')
   if (href !== null && !LINK.test(href.trim())) element.removeAttribute('href')
   // Wherever nobody else opens it, it must not take the place of the app.
@@ -169,6 +177,7 @@ async function removeHugePictures(source: Element) {
 export async function createContentElement(html: string): Promise<HTMLElement> {
   const purifier = await getPurifier()
   const source = parseContent(html)
+  writeOutSymbols(source, TYPED_CODES)
   keepMeaning(source, TAGS)
   await makeReadable(source)
   await removeHugePictures(source)
