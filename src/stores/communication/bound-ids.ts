@@ -9,13 +9,13 @@ export const bindId = (ownerId: string, id: string) => ownerId + MARK + getWireI
 /** As the author named it, and as all devices name it to each other. */
 export const getWireId = (id: string) => id.slice(id.lastIndexOf(MARK) + 1)
 
-/** Names a text, with what its files hold, as its author has written it: here its files can have other ids. */
+/** Names a text, with what its files hold and pass for, as its author has written it: here its files can have other ids. */
 export function getTextDigest(
   { eHtml = '' }: Pick<MessageRecord, 'eHtml'>,
-  files: readonly Pick<FileRecord, 'id' | 'hash'>[],
+  files: readonly Pick<FileRecord, 'id' | 'hash' | 'type'>[],
 ): Promise<string> {
   const text = eHtml.replace(/data-file="([^"]*)"/g, (_place, id) => `data-file="${getWireId(id)}"`)
-  const contents = files.map(({ id, hash }) => `\n${getWireId(id)} ${hash}`).sort()
+  const contents = files.map(({ id, hash, type }) => `\n${getWireId(id)} ${hash} ${type}`).sort()
   return sha256(text + contents.join(''))
 }
 

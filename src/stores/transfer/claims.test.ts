@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
+import { PDF_MIME } from 'src/core/media/file-types'
 import { ComAccessStage } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
@@ -116,6 +117,18 @@ it('what one person quotes is not shown as the quotation of another', async () =
   expect([(await quotedBy(CLARA))?.eHtml, (await quotedBy(DORA))?.eHtml]).toEqual(['forged', 'genuine'])
 })
 
+it.each(['nothing', 'something else'])('a quotation is not kept where the message links to %s', async link => {
+  const id = randomUUID()
+  const carrier = makePayload({ senderId: CLARA, linkedId: link === 'nothing' ? undefined : randomUUID() })
+  const quotation = makePayload({ id, senderId: ANNA }, [], true)
+  await bring(clara, quotation, carrier)
+  const { ask, say } = forge(world, clara, ben)
+  await ask(carrier.message.id)
+  await ask(id, [], true)
+  await say(PeerMessageType.MessageContent, { payload: quotation })
+  expect([!!(await ben.read(carrier.message.id)), await ben.read(id)]).toEqual([true, null])
+})
+
 it.each(['before', 'afterwards'])('what was agreed to stands under it, whatever its author says %s', async time => {
   const id = await clara.write([DORA], [], { html: '5 mg' })
   await world.settle()
@@ -131,18 +144,21 @@ it.each(['before', 'afterwards'])('what was agreed to stands under it, whatever 
   }
 })
 
-it('under an agreement to a file stands no other file that its author has sent with the same words', async () => {
+it.each([
+  ['no other file', () => makeFile(5, 2)],
+  ['no other reading of the file', async () => ({ ...(await makeFile(5, 1)), type: PDF_MIME })],
+])('under an agreement to a file stands %s that its author has sent with the same words', async (_, makeOther) => {
   const file = await makeFile(5, 1)
   const html = `May he have this? <span data-file="${file.id}"></span>`
   const id = await clara.write([DORA], [file], { html })
   await world.settle()
-  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: html }, [{ ...(await makeFile(5, 2)), id: file.id }]))
+  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: html }, [{ ...(await makeOther()), id: file.id }]))
   await dora.write([BEN], [], { html: 'Agreed', linkedId: id })
   await world.settle()
   for (const device of [ben, phone]) {
     const [answer] = await readFrom(device, DORA)
     const files = await device.db.File.read.byMessageId(answer.linkedId!)
-    expect(files.map(({ hash }) => hash)).toEqual([file.hash])
+    expect(files).toMatchObject([{ hash: file.hash, type: file.type }])
   }
 })
 

@@ -286,6 +286,7 @@ export class MessageReceiver extends BaseStore {
     this.logLine('Content')
     const { messageId, child, readStatus, deliverStatuses } = this.request
     if (payload.message.id !== messageId || payload.child !== child) throw new Misfit('Other content was asked for')
+    if (child && !this.quotation) throw new Misfit('No message links to it')
     const own = this._transceiver.internal ? { readStatus, deliverStatuses } : {}
     const id = await this._session.communicationStore.saveMessageContentReceivedFromDevice(
       payload,
