@@ -1,3 +1,4 @@
+import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { Adapters } from '../adapters'
 import type { FileRecord } from '../records'
 import type { SQLValue } from '../sql-connection'
@@ -8,6 +9,11 @@ const { File } = Adapters.SQLite
 /** Of a message that the same person wrote, or of the very same one. */
 const SAME_AUTHOR = `(messageId = ? OR EXISTS (SELECT 1 FROM Message m JOIN Message o
   ON m.child IS NULL AND o.child IS NULL AND m.senderId IS o.senderId WHERE m.id = File.messageId AND o.id = ?))`
+
+/** An archive of one image has the name of that image. */
+const IS_ARCHIVE = `type = '${DICOM_ZIP_MIME}'`
+/** Of a second row, whose table is named. */
+export const isSameKind = (row: string) => `(${row}.${IS_ARCHIVE}) = (File.${IS_ARCHIVE})`
 
 /** What a person has shown to hold, or has got; the user holds everything. What others quote of them counts for nobody. */
 const HELD_BY = `EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND (
@@ -75,12 +81,12 @@ export function fileTable(sql: Sql) {
     },
     update: {
       /** For all messages of the same author that wait for this content. */
-      dir: ({ messageId, hash }: FileRecord, dir: string) =>
+      dir: ({ messageId, hash, type }: FileRecord, dir: string) =>
         write(
           sql,
           'PrivateSQL.File.update.dir',
-          `UPDATE File SET dir = ? WHERE hash = ? AND dir = '' AND ${SAME_AUTHOR}`,
-          [dir, hash, messageId, messageId],
+          `UPDATE File SET dir = ? WHERE hash = ? AND dir = '' AND (${IS_ARCHIVE}) = ? AND ${SAME_AUTHOR}`,
+          [dir, hash, type === DICOM_ZIP_MIME ? 1 : 0, messageId, messageId],
         ),
       /** Of what lies there, whatever was announced. */
       size: ({ hash, size }: FileRecord, dir: string) =>

@@ -7,7 +7,7 @@ import type { ChatFilters, ChatRecord, FileRecord, MessageReceiverRecord, Messag
 import { getSearchText } from '../search-text'
 import type { SQLRow, SQLStatement, SQLValue } from '../sql-connection'
 import { CHATS_IDS, upsertChat } from './chat'
-import type { fileTable } from './file'
+import { type fileTable, isSameKind } from './file'
 import { messageDeletion } from './message-deletion'
 import { readByKeys, readRows, type Sql, write } from './sql'
 
@@ -43,7 +43,8 @@ const updateRead = (id: string, read: boolean): SQLStatement => ({
 /** A content that its author has brought already: it may not have been here when the message was announced. */
 const locateFile = ({ id, hash }: FileRecord, senderId: string | undefined): SQLStatement => ({
   statement: `UPDATE File SET dir = ifnull((SELECT f.dir FROM File f JOIN Message m ON m.id = f.messageId
-    WHERE f.hash = ? AND f.dir <> '' AND m.child IS NULL AND m.senderId IS ? LIMIT 1), '') WHERE id = ? AND dir = ''`,
+    WHERE f.hash = ? AND f.dir <> '' AND ${isSameKind('f')} AND m.child IS NULL AND m.senderId IS ? LIMIT 1), '')
+    WHERE id = ? AND dir = ''`,
   values: [hash, senderId ?? null, id],
 })
 

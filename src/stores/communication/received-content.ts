@@ -1,5 +1,6 @@
 import { isTooComplex } from 'src/core/html/complexity'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
+import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import { ListType } from 'src/core/record-enums'
@@ -13,8 +14,14 @@ import {
   UNKNOWN_TIME,
 } from '../transfer/peer-messages'
 
-/** Content hash → where a copy is held already, or will be, and its size: archives of the same images differ in it. */
-export type FilesDirectories = ReadonlyMap<string, { dir: string; size?: number }>
+/** Where a copy is held already, or will be, and its size: archives of the same images differ in it. */
+export type HeldFile = { dir: string; type: string; size?: number }
+/** By content hash. */
+export type FilesDirectories = ReadonlyMap<string, HeldFile>
+
+/** An archive of one image has the name of that image, and other bytes, of which somebody could show another part. */
+export const isSameKind = (one: Pick<FileRecord, 'type'>, other: Pick<FileRecord, 'type'>): boolean =>
+  (one.type === DICOM_ZIP_MIME) === (other.type === DICOM_ZIP_MIME)
 
 type Context = {
   ownId: string
@@ -97,14 +104,17 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
   )
   const isAddressed = payload.receivers.some(({ contactId }) => contactId === ownId)
   const messageId = content.id
-  const files = payload.files.map(file => ({
-    ...file,
-    name: file.name.replace(TURNS, ''),
-    messageId,
-    dir: '',
-    ...filesDirectories.get(file.hash),
-    attachmentType: getAttachmentTypeByMimeType(file.type),
-  }))
+  const files = payload.files.map(file => {
+    const held = filesDirectories.get(file.hash)
+    return {
+      ...file,
+      name: file.name.replace(TURNS, ''),
+      messageId,
+      dir: '',
+      ...(held && isSameKind(held, file) && { ...held, type: file.type }),
+      attachmentType: getAttachmentTypeByMimeType(file.type),
+    }
+  })
   const message: MessageRecord = {
     ...content,
     // Nobody's message stays the newest one for ever.

@@ -189,7 +189,8 @@ export class IncomingFiles {
       const stored = await read.single(record.id)
       if (stored?.dir) return stored.dir
       const today = getTodayFilesDirName()
-      const dir = (await read.isInDir(record.hash, today)) ? `${today}_${speakerId}` : today
+      const apart = `${today}_${speakerId}${record.type === DICOM_ZIP_MIME ? '_series' : ''}`
+      const dir = (await read.isInDir(record.hash, today)) ? apart : today
       await update.dir(record, dir)
       return dir
     })

@@ -1,5 +1,6 @@
 import { ArrivingBytes } from 'src/core/bytes/arriving-bytes'
 import type { FileRecord } from 'src/storage/records'
+import { type HeldFile, isSameKind } from '../communication/received-content'
 import type { MessageReceiver } from './message-receiver'
 import { Misfit } from './misfit'
 import { getFileHash, isThumb } from './outgoing-content'
@@ -21,7 +22,7 @@ type OpenSegment = {
 export class ItemReceiver {
   /** What is missing here; it shrinks as the items arrive. */
   readonly absentHashes = new Set<string>()
-  readonly filesDirectories = new Map<string, { dir: string; size?: number }>()
+  readonly filesDirectories = new Map<string, HeldFile>()
   private receivingFileHash: string | null = null
   private segment: OpenSegment | null = null
   /** What is here already stays, until the new message refers to it. */
@@ -50,10 +51,14 @@ export class ItemReceiver {
         const record = await (isStored ? ofMessage(messageId, hash) : heldBy(senderId, hash))
         // Of a message that was deleted here, and is kept only because others link to it.
         if (isStored && !record) return [itemHash, null] as const
-        if (record?.dir && !this.filesDirectories.has(hash)) this.filesDirectories.set(hash, { dir: record.dir })
+        if (record?.dir && !this.filesDirectories.has(hash))
+          this.filesDirectories.set(hash, { dir: record.dir, type: record.type })
         if (!isThumb(itemHash)) {
           const next = await this.files.getNextSegment(hash, record, speakerId)
-          if (record && next === null) this.filesDirectories.set(hash, { dir: record.dir, size: record.size })
+          if (record && next === null) {
+            const { dir, type, size } = record
+            this.filesDirectories.set(hash, { dir, type, size })
+          }
           return [itemHash, next] as const
         }
         // What the user holds may show the picture of whoever has sent it.
@@ -74,6 +79,14 @@ export class ItemReceiver {
     const others = (await db.File.read.byMessageId(messageId)).filter(({ dir, hash }) => dir && !asked.has(hash))
     const areHere = await Promise.all(others.map(({ dir, hash }) => db.files.isFileExist(dir, hash)))
     return others.flatMap(({ hash }, i) => (areHere[i] ? hash : []))
+  }
+
+  /** Only the content tells: of the same name, an archive of an image was held, or the image without one. */
+  async areOthersHeld(files: readonly Pick<FileRecord, 'hash' | 'type'>[], messageId: string): Promise<boolean> {
+    const { ofMessage } = this.session.db.File.read
+    const others = files.filter(file => !isSameKind(this.filesDirectories.get(file.hash) ?? file, file))
+    const records = await Promise.all(others.map(({ hash }) => ofMessage(messageId, hash)))
+    return records.some(record => !record?.dir)
   }
 
   /** For the smallest part that may come next; thumbnails go first. */

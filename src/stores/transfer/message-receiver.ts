@@ -308,6 +308,7 @@ export class MessageReceiver extends BaseStore {
     bridge?.addReceiveNotificationToQueue?.({ senderId: this.speakerId, files: payload.files })
     const others = bridge ? await this.items.findHeldBeside(this.request.filesHashes, id) : []
     for (const hash of [...this.items.filesDirectories.keys(), ...others]) bridge?.addOutboxFileToQueue?.(hash, id)
+    if (await this.items.areOthersHeld(payload.files, id)) throw new Error('What was held is something else')
     this.confirm()
     this.endWhenComplete()
   }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
+import { DICOM_MIME } from 'src/core/media/file-types'
 import { DeliverStatus } from 'src/core/message-enums'
 import { ZipService } from 'src/storage/zip-service'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
@@ -42,6 +43,22 @@ it('a series that two people send, each packed differently, is there in both mes
     const [ofShort, ofLong] = [short, long].map(({ bytes }) => [bytes.length, bytes.length])
     expect(await Promise.all(sizes)).toEqual([ofShort, ofLong, ofShort])
   }
+})
+
+it('an image that comes alone is not taken for the series of the same name that its sender has packed', async () => {
+  const image = makeImage('first')
+  const series = await makeSeries('CT', [image])
+  const alone = { ...series, id: randomUUID(), bytes: image, type: DICOM_MIME }
+  await anna.write([BEN], [series])
+  await world.settle()
+  const files = [series, alone, series]
+  const ids: string[] = []
+  for (const file of files) {
+    ids.push(await clara.write([BEN], [{ ...file, id: randomUUID() }]))
+    await world.settle()
+  }
+  const sizes = files.map(({ bytes }) => [bytes.length, bytes.length])
+  for (const device of [ben, phone]) expect(await Promise.all(ids.map(id => readSeries(device, id)))).toEqual(sizes)
 })
 
 it.each(['shorter', 'longer'])(
