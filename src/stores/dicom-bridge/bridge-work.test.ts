@@ -374,6 +374,21 @@ it('what was not passed on for somebody is told when they are in front', async (
   expect(listNames()).toEqual(['Weber_Hanna.dcm'])
 })
 
+it('images for the outbox are tried until they are through, and told of once', async () => {
+  session.userSettingsStore.setNotificationsReceiverUserId('')
+  const errors = vi.spyOn(BaseStore, 'emitError').mockClear().mockReturnValue()
+  const queue = bridge._outboxFilesQueueStore
+  queue.addToQueue('m/h', { messageId: 'm', hash: 'h', name: 'ct.dcm' })
+  for (let attempt = 1; attempt < 13; attempt++) {
+    await vi.waitUntil(() => queue.metadata.get('m/h')?.failedAttemptsCount === attempt)
+    await bridge.checkInboxes()
+    vi.setSystemTime(Date.now() + 10 * QUEUE_RETRY_INTERVAL_MS)
+    queue.retryFailedQueueItems()
+  }
+  vi.useRealTimers()
+  expect(errors.mock.calls.flatMap(([{ options }]) => options?.name ?? [])).toEqual(['ct.dcm'])
+})
+
 it('images for the outbox wait until the folder is there again, also over a start; without exports nothing waits', async () => {
   const { db, userSettingsStore: settings } = session
   const message = {
@@ -422,7 +437,10 @@ it('images for the outbox wait until the folder is there again, also over a star
 
   copy.mockResolvedValue('ENOENT')
   await bridge.addOutboxFileToQueue('kept', 'kept')
-  expect(await countWaiting()).toBe(1)
+  settings.setDicomBridgeStoragePath(null)
+  for (let i = 0; i < 3; i++) expect(await countWaiting()).toBe(1)
+  settings.setDicomBridgeStoragePath('/elsewhere')
+  await expect.poll(() => bridge._outboxFilesQueueStore.metadata.size).toBe(1)
   settings.setDicomBridgeAutoExport(false)
   await expect.poll(countWaiting).toBe(0)
 })

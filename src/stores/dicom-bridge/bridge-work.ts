@@ -56,17 +56,25 @@ export class BridgeWork extends BaseStore {
     this.outbox = new OutboxExport(_session, this.shell, this.addFileErrorToQueue)
     this.notices = new BridgeNotices(_session, messages)
     this._messageQueueStore = new QueueStore(this.sendMessage, this.cCanSendMessage)
-    this._outboxFilesQueueStore = new QueueStore(file => this.outbox.copyFileToOutboxAuto(file))
+    // The folder may be away for a weekend, and nobody would look for images that never came.
+    this._outboxFilesQueueStore = new QueueStore(file => this.outbox.copyFileToOutboxAuto(file), true, false)
     this.setupReactions(
       reaction(() => this.cInboxFolders, this.watchInboxes, { fireImmediately: true }),
       reaction(() => this.cCanSendMessage, this._messageQueueStore.setQueueCondition),
       reaction(
         () => this.cOutboxBridgeActive,
-        (isActive, wasActive) => {
-          const work = isActive ? this.takeUpOutbox() : wasActive && this.emptyOutbox()
-          if (work) work.catch(error => console.error('What waits for the outbox could not be read', error))
+        isActive => {
+          if (!isActive) return this._outboxFilesQueueStore.resetQueue()
+          this.takeUpOutbox().catch(error => console.error('What waits for the outbox could not be read', error))
         },
         { fireImmediately: true },
+      ),
+      // Without a folder, images wait for the next one.
+      reaction(
+        () => this.settings.oDicomBridgeAutoExport,
+        isOn => {
+          if (!isOn) this.outbox.forget().catch(error => console.error('The outbox was not emptied', error))
+        },
       ),
     )
     this.setupTimers()
@@ -130,8 +138,10 @@ export class BridgeWork extends BaseStore {
   }
 
   @bind @log() async checkInboxes(): Promise<void> {
-    const names = (await Promise.all([this.checkInbox('InboxAuto'), this.checkInbox('InboxManual')])).flat()
-    for (const name of this.told.keys()) if (!names.includes(name)) this.told.delete(name)
+    const inboxes = await Promise.all([this.checkInbox('InboxAuto'), this.checkInbox('InboxManual')])
+    const waiting = Array.from(this._outboxFilesQueueStore.metadata.values(), ({ name }) => name)
+    const names = new Set([...inboxes.flat(), ...waiting])
+    for (const name of this.told.keys()) if (!names.has(name)) this.told.delete(name)
   }
 
   /** A file that came to somebody else's folder a moment ago is none of this user's. */
@@ -197,11 +207,6 @@ export class BridgeWork extends BaseStore {
   private async takeUpOutbox() {
     const files = await this.outbox.findKept()
     if (this.cOutboxBridgeActive) for (const file of files) this._outboxFilesQueueStore.addToQueue(keyOf(file), file)
-  }
-
-  private emptyOutbox() {
-    this._outboxFilesQueueStore.resetQueue()
-    return this.outbox.forget()
   }
 
   private takeInHand = (file: InboxFile, send: (file: InboxFile) => Promise<boolean>) =>

@@ -21,6 +21,7 @@ export class QueueStore<Item extends object> extends BaseStore {
     /** False when it is to be tried again. */
     private readonly onQueueItem: (item: QueueItemMetadata<Item>) => Promise<boolean>,
     condition = true,
+    private readonly givesUp = true,
   ) {
     super('Queue')
     this.oQueueCondition = condition
@@ -50,11 +51,11 @@ export class QueueStore<Item extends object> extends BaseStore {
     if (!keepMetadata) this.metadata.delete(key)
   }
 
-  /** Of the first one. It is given up after its eleventh failure. */
+  /** Of the first one. Where the queue gives up, it does so after the eleventh failure. */
   @actionBound @log('key') failQueueItem(key: string) {
     const item = this.metadata.get(key)
     if (!item) return
-    const isGivenUp = item.failedAttemptsCount >= QUEUE_MAX_FAILED_ATTEMPTS
+    const isGivenUp = this.givesUp && item.failedAttemptsCount >= QUEUE_MAX_FAILED_ATTEMPTS
     item.failedAttemptsCount++
     item.lastFailedAt = Date.now()
     this.shiftQueue(!isGivenUp)
@@ -85,7 +86,8 @@ export class QueueStore<Item extends object> extends BaseStore {
   @bind retryFailedQueueItems() {
     const now = Date.now()
     const isDue = ({ failedAttemptsCount, lastFailedAt }: QueueItemMetadata<Item>) =>
-      failedAttemptsCount > 0 && lastFailedAt + failedAttemptsCount * QUEUE_RETRY_INTERVAL_MS <= now
+      failedAttemptsCount > 0 &&
+      lastFailedAt + Math.min(failedAttemptsCount, QUEUE_MAX_FAILED_ATTEMPTS) * QUEUE_RETRY_INTERVAL_MS <= now
     const due = [...this.metadata].filter(([, item]) => isDue(item))
     due.sort(([, a], [, b]) => a.failedAttemptsCount - b.failedAttemptsCount)
     for (const [key] of due) this.addToQueue(key)
