@@ -109,6 +109,21 @@ it('a form sent twice is one account, and its code signs in', async () => {
   ])
 })
 
+it('the answer to a registration that was given up leads nowhere, and holds up no other one', async () => {
+  const { RestApi } = await import('src/api/rest-api')
+  const send = vi.spyOn(RestApi, 'registerPrivateUser')
+  auth.setAuthMode(AuthMode.Register)
+  await begin(AccountType.Private)
+  store.submitFormValues(person('hasty'))
+  await server.control('POST answer', { path: '/api/private_users', delayMs: 100 })
+  const sent = store.sendForm()
+  await vi.waitUntil(() => send.mock.calls.length)
+  store.reset()
+  const isBusy = store.processing
+  await sent
+  expect([isBusy, auth.oAuthMode, store.uuid]).toEqual([false, AuthMode.Register, null])
+})
+
 it('whoever left the page before the code begins anew with the same names; a stranger reads that they are taken', async () => {
   await begin(AccountType.Private)
   store.submitFormValues(person('left'))

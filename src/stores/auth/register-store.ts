@@ -1,4 +1,5 @@
 import { actionBound, observable, reaction } from 'mobx'
+import type { Fields } from 'src/api/bodies'
 import { type ApiResult, describeFailure } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/account-types'
@@ -25,6 +26,8 @@ export class RegisterStore extends UserDataStore {
   @observable accessor isChanged = false
   /** Whoever turns to the sign-in would lose it, and is asked first. */
   @observable accessor asksToLeave = false
+  /** Counts how often everything was begun anew: an answer to what was sent before concerns nobody. */
+  private beginnings = 0
 
   constructor(
     root: RootStore,
@@ -57,23 +60,26 @@ export class RegisterStore extends UserDataStore {
     this.setErrors(new Map())
     this.setProcessing(true)
     this.setSubmitted(true)
+    const { beginnings } = this
+    const isWanted = () => beginnings === this.beginnings && !this.destroyed
     try {
-      const result = await this.register()
-      if (this.destroyed || !_anonRlStore.validateRlResponse(result)) return
+      const payload = await this.getMappedPayload()
+      if (!isWanted()) return
+      const result = await this.register(payload)
+      if (!isWanted() || !_anonRlStore.validateRlResponse(result)) return
       if (!result.success) return this.addErrors(describeFailure(result))
       this.setUuid(result.data.uuid)
       this.setActiveUsername('')
       this._authStore.setAuthMode(AuthMode.Confirm)
     } catch (error) {
-      this.addError(describeException(error))
+      if (isWanted()) this.addError(describeException(error))
     } finally {
-      this.setProcessing(false)
+      if (isWanted()) this.setProcessing(false)
     }
   }
 
-  private async register(): Promise<ApiResult<{ uuid: string }>> {
+  private register(payload: Fields): Promise<ApiResult<{ uuid: string }>> {
     const { cAnonRlRestData, cPrivateAnonRlRestData } = this._userDataValidatorStore._anonRlStore
-    const payload = await this.getMappedPayload()
     const send = {
       [AccountType.Private]: RestApi.registerPrivateUser,
       [AccountType.Company]: RestApi.registerCompany,
@@ -135,6 +141,8 @@ export class RegisterStore extends UserDataStore {
   @actionBound @log() override reset() {
     super.reset()
     this.activeUsername = ''
+    this.processing = false
+    this.beginnings++
   }
 
   @actionBound @log('value') setActiveUsername(value: string) {
