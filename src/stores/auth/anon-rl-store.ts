@@ -50,6 +50,7 @@ export class AnonRlStore extends BaseStore {
 
   @bind @log() cancelCaptchaRequest() {
     this.setRlCaptcha(null)
+    this.setProcessing(false) // nobody waits for what is still on its way
   }
 
   @bind @log('answer') async confirmCaptcha(answer: number) {

@@ -92,6 +92,18 @@ it('the first type asks for one captcha; another type begins with what is privat
   expect(await countRequests('anon_rl/create_captcha')).toBe(before + 1)
 })
 
+it('who has closed the captcha while another picture was on its way gets one with the next choice', async () => {
+  const { _anonRlStore } = store._userDataValidatorStore
+  store.setAccountType(AccountType.Private)
+  await expect.poll(() => _anonRlStore.oRlCaptcha).not.toBeNull()
+  await server.control('POST answer', { path: '/api/anon_rl/create_captcha', delayMs: 100 })
+  const late = _anonRlStore.requestCaptcha()
+  store.cancelCaptcha()
+  store.setAccountType(AccountType.Private)
+  await late
+  await expect.poll(() => _anonRlStore.oRlCaptcha).not.toBeNull()
+})
+
 it('a form sent twice is one account, and its code signs in', async () => {
   await begin(AccountType.Private)
   store.submitFormValues(person('twice'))
