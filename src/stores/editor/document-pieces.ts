@@ -115,17 +115,30 @@ function* readLines(text: Text, view: Window): Generator<{ text: string } & Box>
 /** Letters may reach beyond the line that they stand in. */
 const OVERHANG = 6
 
+/** The places of its words and pictures, without the boxes around them. */
+function readContent(block: HTMLElement): Box[] {
+  const range = block.ownerDocument.createRange()
+  const nodes = block.ownerDocument.createTreeWalker(block)
+  const boxes: Box[] = []
+  while (nodes.nextNode()) {
+    if (nodes.currentNode.hasChildNodes()) continue
+    range.selectNode(nodes.currentNode)
+    boxes.push(...Array.from(range.getClientRects(), toBox).filter(({ left, right }) => right > left))
+  }
+  return boxes
+}
+
 /** Where its lines are, and within its borders: a picture would cover them. */
 function readDrawn(block: HTMLElement, style: CSSStyleDeclaration): Piece {
   const range = block.ownerDocument.createRange()
   range.selectNodeContents(block)
-  const lines = Array.from(range.getClientRects(), toBox)
+  const boxes = Array.from(range.getClientRects(), toBox)
   const place = block.getBoundingClientRect()
   const [l, t, r, b] = SIDES.map(side => Number.parseFloat(style[`border${side}Width`]) * readScale(block))
-  const left = lines.reduce((end, line) => Math.min(end, line.left), Infinity) - OVERHANG
-  const right = lines.reduce((end, line) => Math.max(end, line.right), 0) + OVERHANG
+  const left = boxes.reduce((end, box) => Math.min(end, box.left), Infinity) - OVERHANG
+  const right = boxes.reduce((end, box) => Math.max(end, box.right), 0) + OVERHANG
   return {
-    ...{ kind: 'drawn', block, lines, top: place.top + t, bottom: place.bottom - b },
+    ...{ kind: 'drawn', block, lines: readContent(block), top: place.top + t, bottom: place.bottom - b },
     ...{ left: Math.max(left, place.left + l), right: Math.min(right, place.right - r) },
   }
 }

@@ -3,7 +3,8 @@ import fixedFont from 'pdfmake/build/standard-fonts/Courier'
 import fonts from 'pdfmake/build/vfs_fonts'
 import { BaseStore } from 'src/core/base-store'
 import { fromBase64 } from 'src/core/bytes/base64'
-import { fillPage, PAGE_HEIGHT, PAGE_STYLE, PAGE_WIDTH } from './document-page'
+import { fillPage, PAGE_STYLE, PAGE_WIDTH } from './document-page'
+import { findPages, getLines, isOn, type Page } from './document-paging'
 import { type Box, type Piece, readPieces } from './document-pieces'
 import { drawText } from './drawn-text'
 
@@ -36,26 +37,6 @@ async function openFrame(): Promise<HTMLIFrameElement> {
   return frame
 }
 
-const getLines = (piece: Piece): Box[] => (piece.kind === 'drawn' ? piece.lines : piece.kind === 'area' ? [] : [piece])
-
-/** The heights at which pages begin: no line and no picture is cut. */
-function findPages(pieces: Piece[]): number[] {
-  const lines = pieces.flatMap(getLines)
-  const end = lines.reduce((end, { bottom }) => Math.max(end, bottom), 0)
-  const pages = [0]
-  for (let start = 0; start + PAGE_HEIGHT < end; pages.push(start)) {
-    let next = start + PAGE_HEIGHT
-    // What the end of a page would cut begins the next one, with what stands beside it.
-    for (let limit = Infinity; next < limit; ) {
-      limit = next
-      for (const { top, bottom } of lines)
-        if (top > start && top < limit && bottom > limit + 0.5) next = Math.min(next, top)
-    }
-    start = next
-  }
-  return pages
-}
-
 const toPoints = ({ left, top, right, bottom }: Box, start: number) => ({
   x: PAGE_MARGIN + left * POINTS_PER_PIXEL,
   y: PAGE_MARGIN + (top - start) * POINTS_PER_PIXEL,
@@ -84,28 +65,32 @@ class Writer {
 
   constructor(private readonly view: Window) {}
 
-  /** What lies between two heights, on a page of its own. */
-  async writePage(pieces: Piece[], start: number, end: number): Promise<object[]> {
+  async writePage(pieces: Piece[], page: Page): Promise<object[]> {
+    const { start, end, foot } = page
     const areas: object[] = []
     const content: Promise<object[]>[] = []
     for (const piece of pieces) {
-      const isWhole = piece.kind === 'text' || piece.kind === 'picture'
-      const box = { ...piece, top: Math.max(piece.top, start), bottom: Math.min(piece.bottom, end) }
-      if (isWhole ? piece.top < start || piece.top >= end : box.top >= box.bottom) continue
       if (piece.kind !== 'area') {
-        content.push(this.writePiece(piece, box, start))
-        continue
+        const lines = getLines(piece).filter(line => isOn(page, line))
+        if (lines.length) content.push(this.writePiece(piece, lines, start))
+      } else if (piece.top < end && piece.bottom > start) {
+        const box = { ...piece, top: Math.max(piece.top, start), bottom: Math.min(piece.bottom, Math.max(end, foot)) }
+        const { width: w, height: h, ...place } = toPoints(box, start)
+        areas.push({ type: 'rect', color: piece.color, ...place, w, h })
       }
-      const { width: w, height: h, ...place } = toPoints(box, start)
-      areas.push({ type: 'rect', color: piece.color, ...place, w, h })
     }
     const ground = areas.length ? [{ canvas: areas, absolutePosition: { x: 0, y: 0 } }] : []
     return [{ text: '', ...(start && { pageBreak: 'before' }) }, ...ground, ...(await Promise.all(content)).flat()]
   }
 
-  private async writePiece(piece: Exclude<Piece, { kind: 'area' }>, box: Box, start: number): Promise<object[]> {
-    if (piece.kind === 'drawn') return this.draw(piece.block, box, start)
-    return [piece.kind === 'text' ? writeText(piece, start) : writePicture(piece.source, piece, start)]
+  /** `lines`: those of it that stand on the page. */
+  private async writePiece(piece: Exclude<Piece, { kind: 'area' }>, lines: Box[], start: number): Promise<object[]> {
+    if (piece.kind === 'text') return [writeText(piece, start)]
+    if (piece.kind === 'picture') return [writePicture(piece.source, piece, start)]
+    if (lines.length === piece.lines.length) return this.draw(piece.block, piece, start)
+    const top = lines.reduce((top, line) => Math.min(top, line.top), Infinity)
+    const bottom = lines.reduce((bottom, line) => Math.max(bottom, line.bottom), 0)
+    return this.draw(piece.block, { ...piece, top, bottom }, start)
   }
 
   private async draw(block: HTMLElement, box: Box, start: number): Promise<object[]> {
@@ -114,10 +99,9 @@ class Writer {
     } catch (error) {
       console.error('Some letters are missing in the document', error)
       this.isLacking = true
+      const isHere = ({ top, bottom }: Box) => (top + bottom) / 2 > box.top && (top + bottom) / 2 < box.bottom
       const pieces = [...readPieces(block, this.view, true)]
-      return pieces.flatMap(piece =>
-        piece.kind === 'text' && piece.top >= box.top && piece.top < box.bottom ? writeText(piece, start) : [],
-      )
+      return pieces.flatMap(piece => (piece.kind === 'text' && isHere(piece) ? writeText(piece, start) : []))
     }
   }
 }
@@ -129,12 +113,9 @@ export async function writeDocument(text: HTMLElement): Promise<Blob> {
     const { body, defaultView: view } = frame.contentDocument!
     await fillPage(body, text)
     const pieces = [...readPieces(body, view!)]
-    const pages = findPages(pieces)
     const writer = new Writer(view!)
     const content: object[] = []
-    for (const [i, start] of pages.entries()) {
-      content.push(...(await writer.writePage(pieces, start, pages[i + 1] ?? Infinity)))
-    }
+    for (const page of findPages(pieces.flatMap(getLines))) content.push(...(await writer.writePage(pieces, page)))
     pdfMake.addVirtualFileSystem(fonts)
     pdfMake.addFontContainer(fixedFont)
     const pdf = await pdfMake.createPdf({ pageSize: 'A4', pageMargins: 0, content }).getBlob()
