@@ -51,21 +51,25 @@ function* readAreas(element: Element, style: CSSStyleDeclaration): Generator<Pie
   }
 }
 
+/** The lines under and through a text, also those of the paragraph, row or struck-out part that it stands in. */
+export function readDecoration(element: Element, view: Window): Set<string> {
+  const lines = new Set<string>()
+  for (let around: Element | null = element; around; around = around.parentElement) {
+    const { textDecorationLine, display, position } = view.getComputedStyle(around)
+    for (const line of textDecorationLine.match(/underline|line-through/g) ?? []) lines.add(line)
+    if (display.startsWith('inline-') || position === 'absolute') break
+  }
+  return lines
+}
+
 function readLook(element: Element, view: Window): Look {
   const { fontSize, fontWeight, fontStyle, color } = view.getComputedStyle(element)
-  const decoration = new Set<string>()
-  for (let around: Element | null = element; around; around = around.parentElement) {
-    const { textDecorationLine: line, display } = view.getComputedStyle(around)
-    if (line.includes('underline')) decoration.add('underline')
-    if (line.includes('line-through')) decoration.add('lineThrough')
-    if (display !== 'inline') break
-  }
   return {
     fontSize: Number.parseFloat(fontSize) * readScale(element),
     bold: Number(fontWeight) >= 500,
     italics: fontStyle !== 'normal',
     color: readColour(color) ?? '#000000',
-    decoration: [...decoration],
+    decoration: Array.from(readDecoration(element, view), line => (line === 'underline' ? line : 'lineThrough')),
     isFixed: isFixed(element),
   }
 }

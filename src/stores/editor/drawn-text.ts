@@ -2,14 +2,14 @@ import { toXml } from 'src/core/html/xml'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { createDrawing } from 'src/storage/media/canvas'
 import { PAGE_STYLE, POINT, readScale } from './document-page'
-import type { Box } from './document-pieces'
+import { type Box, readDecoration } from './document-pieces'
 
 const SCALE = 3
 const QUALITY = 0.9
 /** Of what stands around it. */
 const KEPT_LOOKS = [
   ...['color', 'direction', 'font-size', 'font-style', 'font-weight', 'letter-spacing', 'line-height'],
-  ...['padding', 'text-align', 'text-decoration', 'text-indent', 'unicode-bidi', 'white-space'],
+  ...['padding', 'text-align', 'text-indent', 'unicode-bidi', 'white-space'],
 ]
 
 /** Pages may have others, at which a drawing would end. */
@@ -32,10 +32,12 @@ export async function drawText(block: HTMLElement, { left, top, right, bottom }:
   const [width, height] = [(right - left) / scale, (bottom - top) / scale]
   const looks = view.getComputedStyle(block)
   const kept = KEPT_LOOKS.map(name => `${name}: ${looks.getPropertyValue(name)}`)
+  kept.push(`text-decoration: ${[...readDecoration(block, view)].join(' ') || 'none'}`)
   // In a cell, collapsed borders leave it more room than they say.
   const spare = /^t[dh]$/.test(block.localName) ? 2 : 0.1
   const copy = block.ownerDocument.createElement(block.localName === 'pre' ? 'pre' : 'div')
   copy.className = block.className
+  copy.classList.remove(POINT) // it would stand beside the drawing
   copy.style.cssText = `${kept.join('; ')}; width: ${place.width / scale + spare}px; min-width: 0; margin: 0; border: solid transparent; border-width: ${looks.borderWidth}`
   copy.append(...block.cloneNode(true).childNodes)
   copy.querySelector(`:scope > .${POINT}`)?.remove()
