@@ -1,4 +1,5 @@
 import { fitPage, loosenAddresses } from 'src/core/html/fit-page'
+import { keepNumbersWhole } from 'src/core/html/whole-numbers'
 import type { Palette } from 'src/core/theme/palettes'
 import { applyTheme } from './theme'
 
@@ -6,8 +7,8 @@ import { applyTheme } from './theme'
 const PAPER_WIDTH_MM = 190
 const PIXELS_PER_MM = 96 / 25.4
 
+const PAPER_STYLE = '@page { margin: 10mm; }'
 const PAGE_STYLE = `
-  @page { margin: 10mm; }
   * { print-color-adjust: exact; -webkit-print-color-adjust: exact; }
   html, body { height: auto; overflow: visible; background: none; }
   body > * { max-height: none !important; overflow: visible !important; mask: none !important; }
@@ -29,10 +30,12 @@ function openFrame(): HTMLIFrameElement {
 /** What is wider than the paper is made smaller: nobody can scroll there. */
 async function print(frame: HTMLIFrameElement) {
   const [page, view] = [frame.contentDocument!, frame.contentWindow!]
+  page.head.append(Object.assign(page.createElement('style'), { textContent: PAPER_STYLE }))
   page.title = document.title
   await Promise.all(Array.from(page.images, picture => picture.decode().catch(() => undefined)))
   await page.fonts.ready
   loosenAddresses(page.body)
+  keepNumbersWhole(page.body)
   fitPage(page.body, PAPER_WIDTH_MM * PIXELS_PER_MM, (element, scale) => (element.style.zoom = String(scale)))
   view.addEventListener('afterprint', () => frame.remove(), { once: true })
   view.print()

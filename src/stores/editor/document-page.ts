@@ -1,6 +1,7 @@
 import { orNothing } from 'src/core/failures'
 import { fitPage, loosenAddresses } from 'src/core/html/fit-page'
 import letterStyles from 'src/core/html/letter.css?inline'
+import { keepNumbersWhole } from 'src/core/html/whole-numbers'
 import { writePoint } from './list-points'
 
 /** Between the margins of a page, in the pixels of a screen. */
@@ -113,6 +114,7 @@ export async function fillPage(body: HTMLElement, text: HTMLElement) {
   body.replaceChildren(...Array.from(text.childNodes, node => page.importNode(node, true)))
   tidyTexts(body)
   loosenAddresses(body)
+  keepNumbersWhole(body)
   for (const list of body.querySelectorAll('ul, ol')) addPoints(list, view)
   markDrawn(body, view)
   // Their sizes count.
