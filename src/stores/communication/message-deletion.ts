@@ -81,12 +81,14 @@ export class MessageDeletion {
   private async updateChats(chatsIds: readonly string[]) {
     const ownId = this.session.userId
     const changes = { update: [] as string[], delete: [] as string[] }
+    const { Chat } = this.session.db
+    const hasMessages = (id: string) => Chat.update.messagePreview(id, ownId)
     await Promise.all(
       chatsIds.map(async id => {
         if (id === ownId) return
-        if (await this.session.db.Chat.update.messagePreview(id, ownId)) changes.update.push(id)
+        // Asked once more: somebody may have written just before the chat was deleted.
+        if ((await hasMessages(id)) || (await Chat.delete(id), await hasMessages(id))) changes.update.push(id)
         else {
-          await this.session.db.Chat.delete(id)
           changes.delete.push(id)
           this.leaveChat(id)
         }

@@ -99,6 +99,21 @@ it('a deleted message leaves an empty place where others link to it, and takes i
   expect(device.session.jobsManagerStore.oBusy).toBe(0)
 })
 
+it('who writes while the last message of their chat is being deleted stays in the list of chats', async () => {
+  const [old, next] = [randomUUID(), randomUUID()]
+  await receive(old)
+  const { Message } = device.session.db
+  const { lastByChatId } = Message.read
+  vi.spyOn(Message.read, 'lastByChatId').mockImplementationOnce(async (...chat) => {
+    const last = await lastByChatId(...chat)
+    await receive(next)
+    return last
+  })
+  await store.deleteMessage(old, false)
+  expect([(await device.read(next))?.id, await chats()]).toEqual([next, [ANNA]])
+  expect(device.session.selectionStore.activateBlankMode).not.toHaveBeenCalled()
+})
+
 it('what other own devices tell of a message that was deleted here goes no further', async () => {
   const phone = await world.addDevice(OWN)
   device.kill()
