@@ -53,8 +53,10 @@ export class Delegations {
 
   /** This device delivers again; `isDirect`: without leaving it to the same device once more. */
   @bind @log('jobs', 'isDirect') async takeBack(jobs: readonly Delivery[], isDirect = false): Promise<void> {
+    // Those before are being stored: some may have been stopped since.
+    const isThere = ({ id, receiverId }: Delivery) => this.registry.pendingChannels.get(receiverId)?.jobs.has(id)
     for (let start = 0; start < jobs.length; start += STEP) {
-      const step = jobs.slice(start, start + STEP)
+      const step = jobs.slice(start, start + STEP).filter(isThere)
       this.registry.change(() => {
         for (const { takenBy: _, ...job } of step) {
           this.registry.registerPendingJob({ ...job, lacks: undefined, ...(isDirect && { isDirect }) })

@@ -12,7 +12,7 @@ import type { SessionStore } from '../session/session-store'
 import { StatusesStore } from '../statuses-store'
 import type { ConnectionsManager } from '../transfer/connections-manager'
 import { Hindrance } from './channel-rules'
-import { isNews } from './job-rules'
+import { isDelivery, isNews } from './job-rules'
 import { JobsManagerStore } from './jobs-manager-store'
 
 const OWN = '1000000000000001'
@@ -515,6 +515,14 @@ describe('the user', () => {
     await settle()
     expect(summary(await rows())).toEqual([[Deliver, CLARA]])
     expect(chat.handleUpdateMessageReceiverStatuses).not.toHaveBeenCalled()
+  })
+
+  it('stops what another own device has taken over, also while thousands of deliveries are taken back', async () => {
+    const jobs = await deliver('many', ...Array.from({ length: 1001 }, (_, i) => String(5e15 + i)))
+    const taking = manager.delegations.takeBack(jobs.filter(isDelivery))
+    manager.deleteMessageJobs(['many'])
+    await taking
+    expect(pending()).toEqual([])
   })
 
   it('changes a priority: the running job waits for its new turn', async () => {
