@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log, logAs } from 'src/core/decorators'
-import { JobFailReason, type RefusalReason } from 'src/core/job-enums'
+import { JobFailReason, RefusalReason } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import { getServerTime } from '../server-time'
@@ -47,7 +47,14 @@ export class JobEnds {
   constructor(
     private readonly session: Pick<
       SessionStore,
-      '_root' | 'db' | 'communicationStore' | 'chatStore' | 'devicesStore' | 'panelsStore' | 'jobsManagerStore'
+      | '_root'
+      | 'db'
+      | 'destroyed'
+      | 'communicationStore'
+      | 'chatStore'
+      | 'devicesStore'
+      | 'panelsStore'
+      | 'jobsManagerStore'
     >,
     private readonly registry: JobsRegistry,
     private readonly maker: JobsMaker,
@@ -76,7 +83,18 @@ export class JobEnds {
         this.registry.unregisterPendingJob(job)
         await createDeleteMultiple([], [job.id])
       })
-      .catch(error => console.error('The end of a job was not stored', job, error))
+      .catch(error => {
+        console.error('The end of a job was not stored', job, error)
+        if (isDelivery(job) && !internalConnection && !this.session.destroyed) this.repeatLater(job)
+      })
+  }
+
+  /** Nobody would hear before the next start that it came through. Its receiver has everything, and says so once more. */
+  private repeatLater(job: Delivery) {
+    this.registry.change(() => {
+      this.registry.registerPendingJob(job)
+      this.handleRefusal(job, false, RefusalReason.NotStored)
+    })
   }
 
   /** What has come while the job ran is brought at once. */
@@ -274,12 +292,15 @@ export class JobEnds {
     })
   }
 
-  /** `keepNews`: the user's other devices still hear that it was read, and by whom it is not delivered any more. */
+  /**
+   * `keepNews`: the user's other devices still hear that it was read, and by whom it is not delivered any more. Of what was
+   * never stored they hear nothing.
+   */
   @bind @log('messagesIds') deleteMessageJobs(messagesIds: readonly string[], keepNews = false) {
     const jobs = messagesIds.flatMap(id =>
       this.registry.messageIndex.list(id).filter(job => !(keepNews && isNews(job))),
     )
-    this.dropJobs(jobs)
+    this.dropJobs(jobs, undefined, keepNews)
   }
   @bind
   @log('messagesIds', 'receiverId')
@@ -291,13 +312,13 @@ export class JobEnds {
    * The receivers' statuses stay as they are. Own devices that have left such a delivery to this one, or have it from
    * here, are told; not the one that has told this one.
    */
-  dropJobs(jobs: readonly Job[], fromDeviceId?: string) {
+  dropJobs(jobs: readonly Job[], fromDeviceId?: string, isTold = true) {
     if (!jobs.length) return
     const actions = this.registry.change(() => {
       const results = jobs.map(job => this.deleteJob(job, true))
       const delivererId = fromDeviceId ? undefined : this.delivererId
       const createJobs = jobs.flatMap(job =>
-        isDelivery(job)
+        isTold && isDelivery(job)
           ? this.getNewsFor(
               job.messageId,
               [job.deviceId, job.takenBy, delivererId].filter(id => id !== fromDeviceId),

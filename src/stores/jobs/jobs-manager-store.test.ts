@@ -517,6 +517,15 @@ describe('the user', () => {
     expect(chat.handleUpdateMessageReceiverStatuses).not.toHaveBeenCalled()
   })
 
+  it('deletes a message that was never stored: nobody has anything to hear of it', async () => {
+    runInAction(() => (devices.cMyTransmitDevice = { deviceId: 'desk' }))
+    await deliver('message', ANNA)
+    manager.deleteMessageJobs(['message'])
+    await settle()
+    runInAction(() => (devices.cMyTransmitDevice = null))
+    expect([summary(pending()), summary(await rows())]).toEqual([[], []])
+  })
+
   it('stops what another own device has taken over, also while thousands of deliveries are taken back', async () => {
     const jobs = await deliver('many', ...Array.from({ length: 1001 }, (_, i) => String(5e15 + i)))
     const taking = manager.delegations.takeBack(jobs.filter(isDelivery))

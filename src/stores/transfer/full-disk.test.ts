@@ -112,3 +112,13 @@ it('what has waited in vain for room comes once its receiver takes another messa
   await world.settle()
   expect(ben.holds(file)).toBe(true)
 })
+
+it('that a message was delivered is known later where the sender’s disk refuses to note it', async () => {
+  for (const device of [anna, ben]) await device.start()
+  const { update } = anna.session.db.MessageReceiver
+  vi.spyOn(update, 'deliverTime').mockRejectedValueOnce(new Error('The disk is full'))
+  const id = await anna.write([BEN])
+  await world.settle()
+  expect((await anna.db.MessageReceiver.read.byMessageId(id))[0]).toMatchObject({ deliverTime: expect.any(Number) })
+  expect(ben.announced).toHaveLength(1)
+})
