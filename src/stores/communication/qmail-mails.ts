@@ -13,6 +13,8 @@ import { readFileTiles } from './qmail-files'
 import { getReceiversData, type SelectionData } from './selection-data'
 
 const NO_ACCESS = 401
+/** Something in between has waited in vain for the back end, which may still send the mail. */
+const NO_ANSWER = 504
 const DAY_MS = 86_400_000
 const RETRY_MS = 30_000
 
@@ -106,7 +108,7 @@ export class QmailMails {
 
   private describe({ success, code }: ApiResult): Outcome {
     if (success) return { deliverTime: getServerTime(this.session) }
-    return { deliverStatus: code ? DeliverStatus.Failed : DeliverStatus.Unknown }
+    return { deliverStatus: code && code !== NO_ANSWER ? DeliverStatus.Failed : DeliverStatus.Unknown }
   }
 
   /** From now on the back end may have it. Unless that is stored, the next start would send it a second time. */

@@ -225,6 +225,7 @@ it.each([
   { status: 200, delivery: { deliverTime: expect.any(Number) } },
   { status: 200, isFull: true, delivery: { deliverTime: expect.any(Number) } },
   { status: 503, delivery: { deliverStatus: 'Failed' } },
+  { status: 504, delivery: { deliverStatus: 'Unknown' } },
 ])('mail receivers have the message only when the back end says $status', async ({ status, isFull, delivery }) => {
   if (isFull) {
     vi.spyOn(session.db.QmailNotice, 'createDelete').mockRejectedValue(new Error('The disk is full'))
@@ -240,7 +241,7 @@ it.each([
     expect.objectContaining({ email: 'doctor@example.org', ...delivery }),
     expect.not.objectContaining({ deliverTime: expect.anything() }),
   ])
-  expect(reported().includes('flash.errors.email_not_sent')).toBe(status !== 200)
+  expect(reported().includes('flash.errors.email_not_sent')).toBe(status === 503)
 })
 
 it.each([
