@@ -1,8 +1,9 @@
 import { toXml } from 'src/core/html/xml'
 import { JPEG_MIME } from 'src/core/media/file-types'
+import { getTextDirection } from 'src/core/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
 import { PAGE_STYLE, POINT, readScale } from './document-page'
-import { type Box, readDecoration } from './document-pieces'
+import { type Box, type Piece, readDecoration } from './document-pieces'
 
 const SCALE = 3
 const QUALITY = 0.9
@@ -58,4 +59,31 @@ export async function drawText(block: HTMLElement, { left, top, right, bottom }:
   if (!drawing) throw new Error('Nothing to draw on')
   drawing.context.drawImage(picture, 0, 0)
   return drawing.canvas.toDataURL(JPEG_MIME, QUALITY)
+}
+
+/** Letters may reach beyond their line. */
+const MARGIN = 6
+
+/** A line of text by itself, without its ground; null where there is nothing to draw on. */
+export function drawLine({ text, look, ...line }: Extract<Piece, { kind: 'text' }>): ({ image: string } & Box) | null {
+  const length = line.right - line.left
+  const [width, height] = [length, line.bottom - line.top].map(side => Math.ceil((side + 2 * MARGIN) * SCALE))
+  const drawing = createDrawing(width, height)
+  if (!drawing) return null
+  const { canvas, context } = drawing
+  const { fontSize, bold, italics, isFixed, color, decoration } = look
+  context.scale(SCALE, SCALE)
+  context.fillStyle = color
+  context.font = `${italics ? 'italic' : 'normal'} ${bold ? 500 : 400} ${fontSize}px ${isFixed ? 'monospace' : 'sans-serif'}`
+  context.textAlign = 'left'
+  context.direction = getTextDirection(text)
+  const foot = MARGIN + context.measureText(text).fontBoundingBoxAscent
+  context.fillText(text, MARGIN, foot)
+  for (const kind of decoration) {
+    context.fillRect(MARGIN, foot + fontSize * (kind === 'underline' ? 0.12 : -0.3), length, fontSize / 14)
+  }
+  const image = canvas.toDataURL()
+  canvas.width = 0 // phones have room for few
+  const [left, top] = [line.left - MARGIN, line.top - MARGIN]
+  return { image, left, top, right: left + width / SCALE, bottom: top + height / SCALE }
 }

@@ -3,10 +3,10 @@ import fixedFont from 'pdfmake/build/standard-fonts/Courier'
 import fonts from 'pdfmake/build/vfs_fonts'
 import { BaseStore } from 'src/core/base-store'
 import { fromBase64 } from 'src/core/bytes/base64'
-import { fillPage, PAGE_STYLE, PAGE_WIDTH } from './document-page'
+import { fillPage, PAGE_STYLE, PAGE_WIDTH, POINT } from './document-page'
 import { findPages, getLines, isOn, type Page } from './document-paging'
 import { type Box, type Piece, readPieces } from './document-pieces'
-import { drawText } from './drawn-text'
+import { drawLine, drawText } from './drawn-text'
 
 const PAGE_MARGIN = 16
 const POINTS_PER_PIXEL = 0.75
@@ -59,20 +59,26 @@ function writePicture(image: string, box: Box, start: number) {
   return { image, width, height, absolutePosition: { x, y } }
 }
 
-class Writer {
+export class Writer {
   /** Some letters could neither be written nor drawn. */
   isLacking = false
+  /** Whether this browser lets anybody read the picture of a page; Safari doesn't. */
+  private drawsPages = true
 
   constructor(private readonly view: Window) {}
 
   async writePage(pieces: Piece[], page: Page): Promise<object[]> {
+    return [{ text: '', ...(page.start && { pageBreak: 'before' }) }, ...(await this.writeContent(pieces, page))]
+  }
+
+  private async writeContent(pieces: Piece[], page: Page): Promise<object[]> {
     const { start, end, foot } = page
     const areas: object[] = []
     const content: Promise<object[]>[] = []
     for (const piece of pieces) {
       if (piece.kind !== 'area') {
         const lines = getLines(piece).filter(line => isOn(page, line))
-        if (lines.length) content.push(this.writePiece(piece, lines, start))
+        if (lines.length) content.push(this.writePiece(piece, lines, page))
       } else if (piece.top < end && piece.bottom > start) {
         const box = { ...piece, top: Math.max(piece.top, start), bottom: Math.min(piece.bottom, Math.max(end, foot)) }
         const { width: w, height: h, ...place } = toPoints(box, start)
@@ -80,29 +86,37 @@ class Writer {
       }
     }
     const ground = areas.length ? [{ canvas: areas, absolutePosition: { x: 0, y: 0 } }] : []
-    return [{ text: '', ...(start && { pageBreak: 'before' }) }, ...ground, ...(await Promise.all(content)).flat()]
+    return [...ground, ...(await Promise.all(content)).flat()]
   }
 
   /** `lines`: those of it that stand on the page. */
-  private async writePiece(piece: Exclude<Piece, { kind: 'area' }>, lines: Box[], start: number): Promise<object[]> {
-    if (piece.kind === 'text') return [writeText(piece, start)]
-    if (piece.kind === 'picture') return [writePicture(piece.source, piece, start)]
-    if (lines.length === piece.lines.length) return this.draw(piece.block, piece, start)
+  private async writePiece(piece: Exclude<Piece, { kind: 'area' }>, lines: Box[], page: Page): Promise<object[]> {
+    if (piece.kind === 'text') return [writeText(piece, page.start)]
+    if (piece.kind === 'picture') return [writePicture(piece.source, piece, page.start)]
     const top = lines.reduce((top, line) => Math.min(top, line.top), Infinity)
     const bottom = lines.reduce((bottom, line) => Math.max(bottom, line.bottom), 0)
-    return this.draw(piece.block, { ...piece, top, bottom }, start)
+    const box = lines.length === piece.lines.length ? piece : { ...piece, top, bottom }
+    try {
+      if (this.drawsPages) return [writePicture(await drawText(piece.block, box), box, page.start)]
+    } catch (error) {
+      console.warn('Texts are drawn line by line', error)
+      this.drawsPages = false
+    }
+    return this.drawLines(piece.block, page)
   }
 
-  private async draw(block: HTMLElement, box: Box, start: number): Promise<object[]> {
-    try {
-      return [writePicture(await drawText(block, box), box, start)]
-    } catch (error) {
-      console.error('Some letters are missing in the document', error)
+  private async drawLines(block: HTMLElement, page: Page): Promise<object[]> {
+    block.querySelector(`:scope > .${POINT}`)?.remove() // a piece of its own
+    const pieces = [...readPieces(block, this.view, true)]
+    const lines = pieces.flatMap(piece => {
+      if (piece.kind !== 'text' || !isOn(page, piece)) return []
+      const line = drawLine(piece)
+      if (line) return writePicture(line.image, line, page.start)
       this.isLacking = true
-      const isHere = ({ top, bottom }: Box) => (top + bottom) / 2 > box.top && (top + bottom) / 2 < box.bottom
-      const pieces = [...readPieces(block, this.view, true)]
-      return pieces.flatMap(piece => (piece.kind === 'text' && isHere(piece) ? writeText(piece, start) : []))
-    }
+      return writeText(piece, page.start)
+    })
+    const others = pieces.filter(({ kind }) => kind !== 'text')
+    return [...(await this.writeContent(others, page)), ...lines]
   }
 }
 
