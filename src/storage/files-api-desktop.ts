@@ -137,7 +137,7 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   writeSegment(hash: string, segment: number, data: ArrayBuffer) {
-    void digestSegment(hash, segment, data)
+    void digestSegment(this.getDigestName(hash), segment, data)
     return this.lateWrites.watch(
       write([hash, segment], () => files.writeSegment(this.userId, hash, segment, data)),
       () => this.deleteSegments(hash),
@@ -145,7 +145,12 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   getSegmentsHash(hash: string, size: number) {
-    return endDigest(hash, size)
+    return endDigest(this.getDigestName(hash), size)
+  }
+
+  /** Several users of this device may get files of one name at once, of which one may be forged. */
+  private getDigestName(hash: string) {
+    return `${this.userId}/${hash}`
   }
 
   composeSegments(hash: string, dir: string) {
