@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { TileName } from 'src/core/viewer/viewer-sources'
@@ -245,6 +246,16 @@ it('a message that is deleted goes from the viewer, but not with what somebody h
   answer(Answer.DownloadImage)
   await user.pass(1000)
   expect([listShown(), user.faults]).toEqual([[], []])
+})
+
+it('once a letter is emptied, no picture of its images is offered for the next one, which may be for somebody else', async () => {
+  await openLetter()
+  await user.draw(Tile1)
+  void user.board.showInTile('blob:b')
+  await user.pass(100)
+  expect(getQuestion()!.actionTypes).toContain(Answer.AddImage)
+  for (const text of ['', 'Dear Clara']) runInAction(() => (user.editor.oContent = text))
+  expect(getQuestion()!.actionTypes).toEqual([Answer.DownloadImage, Answer.DoNotSave])
 })
 
 it('marks stay when the device has no room for their picture', async () => {

@@ -127,9 +127,10 @@ export class ViewerCsSave extends BaseStore {
 
   /** Until it is done: what fails is asked again, for the marks are still there. */
   private startSave(tile: TileName, { source, image }: Changed): Promise<void> {
-    const keeping = this.isMessageOver ? [] : getKeeping(this.board.oPlace, source.viewMode)
-    const actionTypes = [...keeping, DownloadImage, DoNotSave]
-    const { comesByItself } = this
+    const { board, comesByItself, isMessageOver } = this
+    const keeping = getKeeping(board.oPlace, source.viewMode)
+    // The message may be emptied while the question is open, and another one begun.
+    const listAnswers = () => [...(isMessageOver || board.isMessageOver ? [] : keeping), ...[DownloadImage, DoNotSave]]
     return new Promise(resolve => {
       let isOver = false
       const end = () => {
@@ -137,7 +138,13 @@ export class ViewerCsSave extends BaseStore {
         this.removeSaveAction(tile)
         resolve()
       }
-      const ask = (loading: boolean) => this.setSaveAction(tile, { actionTypes, loading, comesByItself, cb: answer })
+      const ask = (loading: boolean) =>
+        this.setSaveAction(tile, {
+          ...{ loading, comesByItself, cb: answer },
+          get actionTypes() {
+            return listAnswers()
+          },
+        })
       const answer = (type: SaveActionType) => {
         if (isOver) return
         if (type === DoNotSave) {
