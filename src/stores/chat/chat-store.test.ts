@@ -1,4 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
+import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageRecord } from 'src/storage/records'
@@ -185,6 +186,33 @@ it('files of a deleted message are no longer looked at', () => {
   expect(close).not.toHaveBeenCalled()
   chat.handleDeleteMessages(['seen'])
   expect(close).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['stays', false],
+  ['closes again if its message was deleted meanwhile', true],
+])('a file that opens once the viewer has asked about another one %s', async (_, isDeleted) => {
+  const { chat, communicationStore, session, store } = test
+  const scan = {
+    id: 'file',
+    hash: 'hash',
+    type: 'image/png',
+    thumb: ThumbKind.None,
+    attachmentType: AttachmentType.Image,
+  }
+  await store({ id: 'scan' }, undefined, [scan])
+  await chat.getMessages(true)
+  const [message] = chat.oResults!.messages
+  await vi.waitUntil(() => message.cIsReady)
+  let isShown = false
+  const ask = async () => {
+    if (isDeleted) await communicationStore.deleteMessage('scan')
+    return (isShown = true)
+  }
+  const close = vi.fn()
+  Object.assign(session, { viewerStore: { close, isSrcExist: () => isShown, view: ask } })
+  await message.openInViewer('file')
+  expect(close).toHaveBeenCalledTimes(isDeleted ? 1 : 0)
 })
 
 it('whoever looks at something else by now keeps it when a message is deleted', () => {

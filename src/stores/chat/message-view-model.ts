@@ -356,9 +356,11 @@ export class MessageViewModel extends BaseStore {
     if (isShown() && chatStore.oMessageIdInViewer === this.data.id) return viewer.openExistingSrc(fileId)
     const files = this.files.sort((a, b) => a.order - b.order)
     const sources = Promise.all(files.map(({ data }) => getChatSource(this.db, data, this.data.createdAt)))
-    if ((await viewer.view(sources, ViewerSourceOrigin.Chat, fileId)) && isShown()) {
-      chatStore.setMessageIdInViewer(this.data.id)
-    }
+    if (!(await viewer.view(sources, ViewerSourceOrigin.Chat, fileId)) || !isShown()) return
+    chatStore.setMessageIdInViewer(this.data.id)
+    // The viewer may have asked about another image first, for as long as it took to delete this message.
+    const isDeleted = !(await this.db.File.read.single(fileId))
+    if (isDeleted && chatStore.oMessageIdInViewer === this.data.id) viewer.close()
   }
 
   // Reading
