@@ -1,4 +1,4 @@
-import { when } from 'mobx'
+import { reaction, when } from 'mobx'
 import { Environment } from 'src/core/environment'
 import { AuthMode } from './auth/auth-mode'
 import { isDelivery } from './jobs/job-rules'
@@ -91,10 +91,11 @@ export function keepsWindow({
 }
 
 /** What only has to wait goes on afterwards. */
-const mayInterrupt = (session: Session & Pick<SessionStore, 'viewerStore'>) =>
+const mayInterrupt = (session: Session & Pick<SessionStore, 'chatStore' | 'viewerStore'>) =>
   !endsWithData(session) &&
   !hasDraft(session) &&
   !session.viewerStore.board.oPart?.cHasMarks &&
+  !session.chatStore._chatFileSaveStore.oRunningSaves &&
   !session.callManagerStore.cCallsList.length &&
   !session.communicationStore.oSendingQueue.length // just being stored
 
@@ -106,5 +107,25 @@ function isSigningIn({ oAuthStore }: Pick<RootStore, 'oAuthStore'>): boolean {
 }
 
 /** Whether the app may start anew without a question. */
-export const mayRestart = (root: Pick<RootStore, 'oAuthStore' | 'sessionsStore'>) =>
+const mayRestart = (root: Pick<RootStore, 'oAuthStore' | 'sessionsStore'>) =>
   !root.sessionsStore.oEnding && !isSigningIn(root) && [...root.sessionsStore.oSessions.values()].every(mayInterrupt)
+
+/** So long a picture or a recording that somebody has saved may be on its way to the disk: nobody hears of its end. */
+const QUIET_MS = 60_000
+
+/** Goes on once the app may start anew; the desktop app, which ends for it, only after a while. Answers what gives it up. */
+export function whenRestartable(root: Parameters<typeof mayRestart>[0], goOn: () => void): () => void {
+  const isFree = () => mayRestart(root)
+  if (!Environment.isDesktopApp) return when(isFree, goOn)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const wait = (free: boolean) => {
+    clearTimeout(timer)
+    if (free) timer = setTimeout(() => (end(), goOn()), QUIET_MS)
+  }
+  const stop = reaction(isFree, wait, { fireImmediately: true })
+  const end = () => {
+    clearTimeout(timer)
+    stop()
+  }
+  return end
+}

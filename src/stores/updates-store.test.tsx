@@ -35,6 +35,7 @@ const createSession = (isGuest = false) =>
     callManagerStore: { cCallsList: [] as object[], oCalls: new Map<string, object>() },
     communicationStore: { oSendingQueue: [] },
     viewerStore: { board: { oPart: { cHasMarks: false } } },
+    chatStore: { _chatFileSaveStore: { oRunningSaves: 0 } },
   })
 
 describe('an announced version', () => {
@@ -195,7 +196,8 @@ describe('an announced version', () => {
       ['talks or is called', ({ callManagerStore }, isBusy) => (callManagerStore.cCallsList = isBusy ? [{}] : [])],
       ['is a guest', (session, isBusy) => (session.isGuest = isBusy)],
       ['measures on an image', ({ viewerStore }, isBusy) => (viewerStore.board.oPart.cHasMarks = isBusy)],
-    ])('silent: installs nothing while somebody %s, and loads it only once', async (_, setBusy) => {
+      ['saves files', ({ chatStore }, isBusy) => (chatStore._chatFileSaveStore.oRunningSaves = Number(isBusy))],
+    ])('silent: installs nothing while somebody %s, nor right after it, and loads it only once', async (_, setBusy) => {
       const { store, announce, setSessions } = startInShell()
       const session = createSession()
       runInAction(() => setBusy(session, true))
@@ -205,7 +207,14 @@ describe('an announced version', () => {
       announce('2.0.0', '2.0.0', '2.0.0')
       await vi.dynamicImportSettled()
       expect([shell.restoreWindow, shell.quitAndInstall].map(({ mock }) => mock.calls)).toEqual([[], []])
+      // What they have saved with their last press may still be on its way to the disk.
       runInAction(() => setBusy(session, false))
+      vi.advanceTimersByTime(59_999)
+      runInAction(() => setBusy(session, true))
+      vi.advanceTimersByTime(60_000)
+      runInAction(() => setBusy(session, false))
+      expect(shell.quitAndInstall).not.toHaveBeenCalled()
+      vi.advanceTimersByTime(60_000)
       expect(shell.quitAndInstall).toHaveBeenCalledOnce()
       expect(shell.downloadUpdate).toHaveBeenCalledOnce()
       expect(stopAskingBeforeUnload).toHaveBeenCalledOnce() // the window would not close

@@ -110,8 +110,9 @@ export class UpdatesStore extends BaseStore {
     // The files of an old version may be gone.
     const losses = await import('./losses').catch(() => null)
     if (!this.isOffered(update)) return
-    if (losses) this.waitUntil(() => losses.mayRestart(this._root), goOn)
-    else this.showSilentUpdate(update)
+    if (!losses) return this.showSilentUpdate(update)
+    this.stopWaiting?.()
+    this.stopWaiting = losses.whenRestartable(this._root, goOn)
   }
 
   private waitUntil(isFree: () => boolean, goOn: () => void) {

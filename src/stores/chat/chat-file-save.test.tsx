@@ -74,6 +74,13 @@ describe('all files of a message', () => {
     expect(written()).toEqual(['b', 'c'])
   })
 
+  it('are known to be on their way until the last one is there, or has failed', async () => {
+    const counts: number[] = []
+    write.mockImplementation(async () => counts.push(store.oRunningSaves) && Promise.reject(new Error('Gone')))
+    await store.saveAllFiles(messageWith({ id: '1', name: 'a' })).catch(() => undefined)
+    expect([...counts, store.oRunningSaves]).toEqual([1, 0])
+  })
+
   it('that have not arrived are named, and not counted as saved', async () => {
     const tell = vi.spyOn(BaseStore, 'emitError')
     const [a, b] = ['a', 'b'].map(name => ({ id: name, name, size: 3 * 1024 * MIB }))

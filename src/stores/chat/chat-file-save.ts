@@ -1,4 +1,4 @@
-import { actionBound, observableRef } from 'mobx'
+import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException, describeSaveFailure } from 'src/core/describe-exception'
@@ -29,6 +29,8 @@ export class ChatFileSave extends BaseStore {
   @observableRef accessor oUnknownFileWarnResolver: ((save: boolean) => void) | null = null
   @observableRef accessor oOverwriteFile: { name: string; resolve(overwrite: boolean): void } | null = null
   @observableRef accessor oFileSaveProgress: { name: string; percentage: number } | null = null
+  /** In the desktop app, the end of which would break them off. */
+  @observable accessor oRunningSaves = 0
 
   constructor(
     readonly _root: RootStore,
@@ -50,7 +52,9 @@ export class ChatFileSave extends BaseStore {
     }
     const url = await this.files.getFileUrl(dir, hash)
     if (!url) return BaseStore.emitError(describeSaveFailure(fileName, 'It is gone'))
-    if (Environment.isDesktopApp) return this.saveFileDesktop({ ...file, name: fileName }, url)
+    if (Environment.isDesktopApp) {
+      return this.whileSaving(() => this.saveFileDesktop({ ...file, name: fileName }, url))
+    }
     downloadUrl(url, fileName)
   }
 
@@ -86,10 +90,9 @@ export class ChatFileSave extends BaseStore {
     const isLarge = files.reduce((sum, { size }) => sum + size, 0) >= SAVE_ALL_WARNING_SIZE
     if (isLarge) BaseStore.emitInfo({ message: 'flash.messages.saving_file_could_take_time' })
     const { userId } = this._session
-    const errors = await desktopApi.files.saveAllFiles(
-      prepared.savePath,
-      files.filter(({ id }) => !kept.has(id)).map(({ dir, hash, name }) => ({ userId, dir, hash, name })),
-    )
+    const wanted = files.filter(({ id }) => !kept.has(id)).map(({ dir, hash, name }) => ({ userId, dir, hash, name }))
+    const { savePath } = prepared
+    const errors = await this.whileSaving(() => desktopApi.files.saveAllFiles(savePath, wanted))
     const entries = errors.map(error => {
       const file = files.find(({ name }) => error.startsWith(`${name}: `))
       return file ? describeSaveFailure(file.name, error) : describeException(new Error(error))
@@ -97,6 +100,18 @@ export class ChatFileSave extends BaseStore {
     const told = new Map(entries.map(entry => [JSON.stringify(entry), entry])) // a full disk stops them all
     for (const entry of told.values()) BaseStore.emitError(entry)
     if (isLarge && !errors.length && !absent.length) BaseStore.emitInfo({ message: 'flash.messages.saving_completed' })
+  }
+
+  private async whileSaving<T>(work: () => Promise<T>): Promise<T> {
+    this.countSaves(1)
+    try {
+      return await work()
+    } finally {
+      this.countSaves(-1)
+    }
+  }
+  @actionBound private countSaves(more: number) {
+    this.oRunningSaves += more
   }
 
   /** Through the save dialog of the desktop's window. A file that breaks off is not left behind as if it were whole. */
