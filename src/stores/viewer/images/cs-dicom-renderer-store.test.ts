@@ -127,6 +127,20 @@ test('a jump asks for its image at once, and one that comes later than it does n
   await vi.waitFor(() => expect(list()).toEqual([2, 251]))
 })
 
+test('an image that never comes keeps no others away from who has gone on to another one', async () => {
+  const { viewport, get, list } = openSeries(300)
+  get(0)!.succeed()
+  await vi.waitFor(() => expect(drawn).toEqual([0]))
+  drawPage()
+  await vi.waitFor(() => expect(list()).toEqual([1, 2]))
+  void viewport.updateStackIndex(5)
+  const jump = viewport.updateStackIndex(250)
+  get(250)!.succeed()
+  await jump
+  get(1)!.succeed()
+  await vi.waitFor(() => expect(list()).toEqual([2, 5, 251]))
+})
+
 test('a damaged image is told by its place, tried again when somebody comes back, and only all of them are a failure', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { store, viewport, get, onNothing } = openSeries(2)

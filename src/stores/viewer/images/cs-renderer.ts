@@ -20,8 +20,8 @@ export class CsRenderer extends BaseStore {
   /** Since somebody last went to another image: one that was driven out again isn't loaded again and again. */
   private tried = new Set<number>()
   private ahead = 0
-  /** What somebody waits for has the whole device to itself. */
-  private awaited = 0
+  /** What somebody waits for has the whole device to itself. An archive may never hand it out. */
+  private readonly awaited = new Set<string>()
   private isResting = false
   /** Somebody sees an image, or reads that it is damaged: until then, nothing else takes time from it. */
   hasBegun = false
@@ -67,9 +67,10 @@ export class CsRenderer extends BaseStore {
     this.isResting = false
     this.isRefused = false
     this.tried = new Set([index])
-    this.awaited++
+    const id = this.imageIds[index]
+    this.awaited.add(id)
     const isThere = await this.read(index, true)
-    this.awaited--
+    this.awaited.delete(id)
     // The image comes first: to cut others out of their archive may hold up the page.
     if (isThere) setTimeout(() => this.loadAhead())
     else this.goOn()
@@ -148,6 +149,9 @@ export class CsRenderer extends BaseStore {
   private getWatched() {
     return Array.from(this.oViewports.values(), ({ oStackIndex }) => oStackIndex)
   }
+  private isAnybodyWaiting() {
+    return this.getWatched().some(index => this.awaited.has(this.imageIds[index]))
+  }
   private hasRoom() {
     return hasRoom([...this.oViewports.values()].some(({ _toolStore }) => _toolStore.oCinePlayOptions))
   }
@@ -165,7 +169,8 @@ export class CsRenderer extends BaseStore {
 
   private loadAhead() {
     if (!this.hasBegun || this.oFailed.size > MANY_FAILED) return
-    while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting && !this.isRefused) {
+    const mayLoad = () => !this.isAnybodyWaiting() && !this.destroyed && !this.isResting && !this.isRefused
+    while (this.ahead < LOADING_AHEAD && mayLoad()) {
       const [count, watched] = [this.imageIds.length, this.getWatched()]
       const isDone = (index: number) => this.tried.has(index) || this.oFailed.has(index) || this.isThere(index)
       const reach = this.hasRoom() ? count : findReach(count, watched, this.isThere)
