@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { ViewMode } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../../session/session-store'
 import { ViewerSrc } from './viewer-src'
@@ -49,4 +49,16 @@ it('an archive is asked for one picture at a time, and for none of a series that
   answers[1](new Response('picture'))
   await hasThumb(third)
   expect(answers).toHaveLength(2)
+})
+
+it('a picture that an archive does not hand out keeps no others away for long, and may come later', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const answers: ((response: Response) => void)[] = []
+  vi.stubGlobal('fetch', () => new Promise(resolve => answers.push(resolve)))
+  const both = [open(), open()]
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(answers).toHaveLength(2)
+  for (const answer of answers.toReversed()) answer(new Response('picture'))
+  await Promise.all(both.map(hasThumb))
 })

@@ -3,6 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { whenIdle } from 'src/core/loading/program-parts'
 import { KeyedQueue } from 'src/core/keyed-queue'
+import { within } from 'src/core/plugins/http'
 import type { TextKey } from 'src/core/i18n'
 import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import { fetchPicture } from 'src/imaging/files/remote-image'
@@ -24,6 +25,8 @@ export type ViewControls = {
 
 /** An archive draws one small picture after the other: somebody waits for the images themselves. */
 const remoteThumbs = new KeyedQueue()
+/** The next one is asked for then: an archive may have to fetch images from far away, or never answer. */
+const REMOTE_PATIENCE_MS = 10_000
 
 /** A file that the browser or a component of the page can draw: pictures, drawings and documents. */
 export class ViewerSrc extends BaseStore implements SourceStore {
@@ -68,9 +71,13 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   private async loadRemoteThumb(url: string) {
     const { signal } = this.closing
     try {
-      const picture = await remoteThumbs.run(new URL(url).origin, async () =>
-        signal.aborted ? null : fetchPicture(toRemoteImage(this.src, url), signal),
-      )
+      const asked = await remoteThumbs.run(new URL(url).origin, async () => {
+        if (signal.aborted) return null
+        const picture = fetchPicture(toRemoteImage(this.src, url), signal)
+        await within(REMOTE_PATIENCE_MS, () => picture).catch(() => undefined)
+        return { picture }
+      })
+      const picture = await asked?.picture
       if (picture && !this.destroyed) this.setThumbUrl(this.toAddress(new Blob([picture])))
     } catch (error) {
       if (!this.destroyed) console.warn('An archive has sent no picture of a series', error)
