@@ -93,6 +93,8 @@ const NOT_CALLED: Record<string, Partial<Record<Language, RegExp>>> = {
   'the browser': { ja: /ブラウザ(?!ー)/ },
   'the caller board': { de: /Anrufliste/ },
   'the exchange server': { de: /Exchange-Server/ },
+  // A name that is filled in has no cases: it stands behind a colon.
+  'somebody by name': { ru: /(абонент|гост|пользовател)\p{L}+ %\{(name|guestName)\}/u },
   'the Quorl ID': {
     fr: /identifiants? Quorl|Quorl ID/i,
     es: /Quorl ID/i,
