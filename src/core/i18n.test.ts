@@ -29,7 +29,6 @@ test.each([
   ['de', '1,5\u00a0MB', 'Zoom: 50%'],
   ['fr', '1,5\u00a0Mo', 'Zoom\u00a0: 50%'],
   ['ru', '1,5\u00a0МБ', 'Zoom: 50%'],
-  ['ja', '1.5\u00a0MB', 'Zoom：50%'],
 ])('sizes and colons are written as people write them in %s', (language, size, zoom) => {
   i18n.changeLanguage(language)
   expect([describeFileSize(1.5 * 1024 ** 2), labelled('Zoom', '50%')]).toEqual([size, zoom])

@@ -69,11 +69,9 @@ export const i18n = new Translations()
 /** The text of a key in the current language. */
 export const translate = (key: TextKey, options?: Record<string, unknown>): string => translateText(key, options)
 
-const COLONS: Readonly<Record<string, string>> = { fr: '\u00a0: ', ja: '：' }
-
 /** What comes before a value, or before what it stands above: `Zoom: 50%`. */
-export const labelled = (label: string, value: string | number = ''): string =>
-  `${label}${COLONS[i18n.language] ?? ': '}${value}`.trimEnd()
+export const labelled = (label: string, value?: string | number): string =>
+  `${label}${i18n.language === 'fr' ? '\u00a0:' : ':'}${value === undefined ? '' : ` ${value}`}`
 
 const RIGHT_TO_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
 
