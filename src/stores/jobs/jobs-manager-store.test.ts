@@ -440,6 +440,17 @@ describe('after a restart', () => {
     expect(manager.cFailedJobsCount.external).toBe(1)
   })
 
+  it('who had no room for days is not given up on while the message is on its way', async () => {
+    const [job] = await deliver('message', ANNA)
+    manager.ends.handleRefusal(job, false, RefusalReason.NoRoom)
+    runInAction(() => (connections.cSender = null))
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    expect(running()?.id).toBe(job.id)
+    vi.setSystemTime(Date.now() + 4 * DAY)
+    await vi.advanceTimersByTimeAsync(6 * MINUTE)
+    expect([running()?.id, manager.cFailedJobsCount.external]).toEqual([job.id, 0])
+  })
+
   it('whose account is gone is waited for no longer', async () => {
     contacts.getRemoteDeletedContactsIds.mockResolvedValue([ANNA])
     await start({ away: [ANNA, BEN] })

@@ -65,7 +65,9 @@ export class OverdueJobs {
     }
     // The other device tells when it gives up.
     if (job.takenBy && job.takenBy !== job.deviceId && !isJobAutodelete(job, now, userSettingsStore)) return []
-    const isWaiting = job.refused || this.registry.pendingChannels.get(job.receiverId)?.getHindrance(job)
+    // What was refused before may be on its way now.
+    const isRefused = job.refused && this.session.jobsManagerStore.connectionsManager.cSender?.job.id !== job.id
+    const isWaiting = isRefused || this.registry.pendingChannels.get(job.receiverId)?.getHindrance(job)
     if (!this.hadChance || !isWaiting) return []
     return { method: 'failJob', job, reason: job.lacks ? JobFailReason.Error : JobFailReason.Expired }
   }
