@@ -112,9 +112,11 @@ export class QmailCreation {
   }
 
   private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {
-    const { contactsStore, chatStore } = this.session
+    const { contactsStore, chatStore, _root } = this.session
     const ids = [...selectionData.contactsIdsLists.values()].flat()
-    const deletedIds = ids.length ? await contactsStore.getRemoteDeletedContactsIds(ids) : []
+    // A line that hangs would hold up each message for half a minute.
+    const canAsk = ids.length && _root.socketApi.oIsConnected
+    const deletedIds = canAsk ? await contactsStore.getRemoteDeletedContactsIds(ids) : []
     if (deletedIds.length) chatStore.openDeletedUsersModal(deletedIds).catch(() => undefined)
     for (const id of ids) if (!deletedIds.includes(id)) contactsStore.saveContact(id, true).catch(() => undefined)
     return withoutContacts(selectionData, deletedIds)

@@ -48,8 +48,19 @@ export class QmailMails {
 
   @actionBound add(qmails: readonly OutgoingQmail[]) {
     this.oQmails = [...this.oQmails, ...qmails]
-    for (const qmail of qmails)
-      this.bring(qmail).catch(error => console.error('A mail waits for the next start', error))
+    for (const qmail of qmails) void this.begin(qmail)
+  }
+
+  /** What the disk refuses to tell is asked again: the next start may be weeks away. */
+  private async begin(qmail: OutgoingQmail) {
+    while (this.isWanted(qmail.id)) {
+      try {
+        return await this.bring(qmail)
+      } catch (error) {
+        console.error('A mail waits for the disk', error)
+        await this.rest(qmail.id)
+      }
+    }
   }
 
   /** Messages with these ids were deleted. */

@@ -467,6 +467,31 @@ it('what has become of a mail is noted later where the disk refuses it', async (
   expect((await readMessages())[0].receivers[0]).toMatchObject({ deliverTime: expect.any(Number) })
 })
 
+it('a mail leaves though the disk refuses for a while to say to whom', async () => {
+  const { read } = session.db.MessageReceiver
+  const look = vi.spyOn(read, 'byMessageId').mockRejectedValue(new Error('The disk has failed'))
+  session.selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
+  write('By mail')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await send()
+  await vi.waitUntil(() => session.communicationStore.cUnsentQmails[0]?.stage === QmailStage.Mailing)
+  await vi.advanceTimersByTimeAsync(0)
+  look.mockRestore()
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await settle()
+  expect((await readMessages())[0].receivers[0]).toMatchObject({ deliverTime: expect.any(Number) })
+})
+
+it('while there is no connection, no message waits for what the back end says of its addressees', async () => {
+  await openChat('ben')
+  vi.spyOn(session.contactsStore, 'getRemoteDeletedContactsIds').mockImplementation(never)
+  vi.spyOn(session._root.socketApi, 'oIsConnected', 'get').mockReturnValue(false)
+  write('For Ben')
+  await send()
+  await vi.waitFor(async () => expect(await readMessages()).toMatchObject([{ text: 'For Ben' }]))
+})
+
 it('a mail leaves only once it is stored that the back end may have it', async () => {
   const { db } = session
   const { createDelete } = db.OutgoingQmail
