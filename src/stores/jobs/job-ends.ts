@@ -74,7 +74,13 @@ export class JobEnds {
           if (!this.registry.messageReceiverIndex.get(`${job.messageId}-${job.receiverId}`)?.has(job.id)) return
           if (partially) return this.awaitParts(job, partially, Boolean(internalConnection))
           const { messageId } = job
-          if (!internalConnection) return createDeleteMultiple(...(await this.noteDelivery(job)))
+          if (!internalConnection) {
+            const [news, ended] = await this.noteDelivery(job)
+            return createDeleteMultiple(news, ended).catch(error => {
+              news.forEach(this.registry.unregisterPendingJob) // made anew the next time: unstored, they end with the app
+              throw error
+            })
+          }
           return createDeleteMultiple(
             [],
             await this.session.jobsManagerStore.delegations.handOver(messageId, internalConnection),

@@ -429,6 +429,20 @@ describe('after a restart', () => {
     expect(running()).toMatchObject({ messageId: 'message', receiverId: ANNA, createdAt: Date.now() })
   })
 
+  it('own devices hear of a delivery though the disk has refused once to note its end', async () => {
+    const [job] = await deliver('message', ANNA)
+    vi.spyOn(console, 'error').mockReturnValue()
+    vi.spyOn(db.jobs.Job, 'createDeleteMultiple').mockRejectedValueOnce(new Error('The disk is full'))
+    await finish()
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    expect(running()?.id).toBe(job.id)
+    await finish()
+    expect(summary(await rows())).toEqual([
+      [Statuses, 'desk'],
+      [Statuses, 'phone'],
+    ])
+  })
+
   it('a device that was put away for days has not tried in vain', async () => {
     await start({ away: [ANNA] })
     await deliver('message', ANNA)
