@@ -23,6 +23,7 @@ export class Reindexing {
     const { setIndexedText } = this.session.userSettingsStore
     if (!(await this.session.db.Message.read.hasAnyRow())) return setIndexedText(true)
     this.setReindexingStep(2)
+    setIndexedText(false) // whatever breaks off now, the next start makes it
     const { socketApi } = this.session._root
     socketApi.incrementRequestOffline() // nothing must arrive meanwhile
     try {

@@ -329,6 +329,18 @@ it('an index of nothing needs no question; of messages it is made while nothing 
   stop()
 })
 
+it('where the index was not made to its end, the next start knows that the search lacks messages', async () => {
+  await device.write([ANNA])
+  const note = vi.spyOn(device.session.userSettingsStore, 'setIndexedText')
+  const noted: unknown[] = []
+  vi.spyOn(device.session.db.Message.reindex, 'fts').mockImplementationOnce(async () => {
+    noted.push(note.mock.lastCall)
+    throw new Error('The disk is full')
+  })
+  await expect(store.reindexMessages()).rejects.toThrow('The disk is full')
+  expect([noted, note.mock.lastCall]).toEqual([[[false]], [false]])
+})
+
 it('a notice tells the text, or what kind of files came', () => {
   expect(getNotificationContentFromEvent({ type: LastEventType.Text, data: { text: ' Hello' } })).toBe(' Hello')
   expect(getNotificationContentFromEvent({ type: LastEventType.Image, data: { count: 2 } })).toContain('event_image')
