@@ -97,6 +97,8 @@ async function startTestDevice(device: 'browser' | 'shell') {
   const engine = await TEST_ENGINES[device === 'browser' ? 0 : 1].start()
   const databases = watchDatabases(engine.sqlite)
   const publicDb = new PublicSQL(createMemorySettings('service'))
+  // The first sign-in fetches it: on a busy machine that alone takes longer than a test may.
+  await import('./session/session-store')
   let running: RootStore | undefined
   let databasesOfRunning = serveUntilEnded(databases.watched)
 
@@ -207,7 +209,6 @@ export type TestDevice = Awaited<ReturnType<typeof startTestDevice>>
 
 /** One device for a file or a group of tests; the app starts anew on it before each of them, with nobody signed in. */
 export function startBeforeEach(kind: 'browser' | 'shell', take: (device: TestDevice, root: RootStore) => void) {
-  vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
   let device: TestDevice
   beforeAll(async () => {
     device = await startTestDevice(kind)

@@ -98,6 +98,7 @@ describe('a session', () => {
   it('of a guest warns before its time is over, then ends and takes the warning along', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
     const guest = await device.signInGuest(root, 'Max')
+    root.socketApi.serverTimeDelta = 0 // it has the same clock, but on a busy machine its words are late
     const warning = () =>
       [...root.notificationsStore.errors.values()].flat().find(entry => entry.message.endsWith('session_will_end'))
     const left = guest.guestData!.expiration - Date.now()
