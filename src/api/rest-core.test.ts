@@ -159,6 +159,20 @@ it.each(retries)('repeats: %s', async (_, answer, retry, requests) => {
   expect(sentAt).toEqual([0, 1000, 2000, 3000].slice(0, requests))
 })
 
+it('an app that has been without a connection for days goes on at its pace', async () => {
+  vi.useFakeTimers({ now: 0 })
+  let count = 0
+  fetchMock.mockImplementation(async () => {
+    count++
+    throw new TypeError('Failed to fetch')
+  })
+  const retry = { retries: Number.POSITIVE_INFINITY, delayMs: 30_000, shouldContinue: () => count < 1500 }
+  const result = sendRequestWithRetry({ ...open, retry }, config)
+  await vi.runAllTimersAsync()
+  expect((await result).success).toBe(false)
+  expect(Date.now()).toBe(1499 * 30_000)
+})
+
 const expired = { status: 401, body: { errors: { details: 'token_expired' } } }
 const session = (access: Partial<RestAccess>): RestData => ({
   ...open,

@@ -117,7 +117,7 @@ describe('receivers', () => {
     ])
     const asked = () => vi.mocked(RestApi.getUserProfile).mock.calls.flatMap(([id]) => (id === OWN_ID ? [] : id))
     const message = await open()
-    expect(asked()).toEqual([ANNA, ...ids.slice(0, 3)])
+    await vi.waitFor(() => expect(asked()).toEqual([ANNA, ...ids.slice(0, 3)]))
 
     message.selectParticipants()
     const listed = () => message.cReceiversWithStatuses.cc?.at(-1)
@@ -125,6 +125,23 @@ describe('receivers', () => {
     expect(test.calls.updateContact).toHaveBeenCalledWith(expect.objectContaining({ name: `Name ${ids[499]}` }))
     await message.meetEverybody()
     expect(asked()).toHaveLength(501)
+  })
+
+  it('whom the back end is slow to name hold up no text', async () => {
+    await test.store({ id: '1', senderId: ANNA }, [{ contactId: BEN }, { contactId: OWN_ID }])
+    let answer = () => {}
+    const answered = new Promise<void>(resolve => (answer = resolve))
+    const backEnd = vi.mocked(RestApi.getUserProfile)
+    const getProfile = backEnd.getMockImplementation()!
+    backEnd.mockImplementation(async (id, restData) => {
+      if (id === BEN) await answered
+      return getProfile(id, restData)
+    })
+    const message = await open()
+    const named = () => message.cReceiversWithStatuses.to?.[0]
+    expect(named()).toMatchObject({ contact: { id: BEN } })
+    answer()
+    await vi.waitFor(() => expect(named()).toMatchObject({ contact: { name: `Name ${BEN}` } }))
   })
 
   it('whose profile could not be had are asked for again after a while', async () => {

@@ -239,12 +239,10 @@ export class MessageViewModel extends BaseStore {
       this.data.type === MessageType.Call ? [] : this.db.MessageReceiver.read.byMessageId(id),
       loadParticipants(cHistory ?? {}, this.ownId, this.getContact),
     ])
-    const everybody = await loadReceivers(receivers, this.findContact)
-    const strangers = await askForStrangers(everybody, this.getContact, RECEIVERS_SHOWN_MAX)
+    const receiversLists = await loadReceivers(receivers, this.findContact)
     if (this.destroyed) return
-    const receiversLists = nameStrangers(everybody, strangers)
     this.setDetails({ contentEl, sender, receiversLists, participants }, receivers)
-    void this.meetEverybody(RECEIVERS_SHOWN_MAX)
+    void this.meetEverybody(RECEIVERS_SHOWN_MAX) // the text doesn't wait for names
     // Without what it answers it is still a message.
     this.loadChildren().catch(error => console.error(`What message ${id} answers could not be read`, error))
   }

@@ -181,6 +181,17 @@ describe('the settings files', () => {
     expect((busiest * 10 * TEXTS_KB) / 1000).toBeLessThan(150)
   })
 
+  it('of which the app hears before it has all of its own texts are fetched at the start, too', async () => {
+    const version = TEXTS_VERSION + 1
+    folder.set('vtranslate.json', () => answer({ version, data: { en: {} } }))
+    vi.mocked(Math.random).mockReturnValue(0.5)
+    const { settingsStore, receive } = createTestRoot(publicDb)
+    await settingsStore.initialize()
+    receive(...announce({ vtVersion: version }))
+    await settingsStore.completeTranslations()
+    await vi.waitFor(() => expect(settingsStore.oVTranslateVersions).toEqual({ local: version, remote: null }), 1000)
+  })
+
   it('change the texts on the spot, and keep those that a newer edition lacks', async () => {
     const { receive } = await start()
     const { quit, cancel, back } = textsOf(Language.En).buttons

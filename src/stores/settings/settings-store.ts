@@ -45,7 +45,7 @@ type FileInUse<D extends SettingsDocument> = {
 }
 
 const NO_VERSIONS: FileVersions = { local: null, remote: null }
-/** Everybody hears of a new edition in the same moment. */
+/** Everybody hears of a new edition in the same moment, but for those whose app has just started. */
 const DOWNLOADS_SPREAD_MS = 5 * 60_000
 
 /** The public settings that outlive a restart, and what each may hold. */
@@ -63,8 +63,6 @@ export class SettingsStore extends BaseStore {
   static readonly getLocalTimezone = getLocalTimezone
 
   initialized = false
-  /** This run of the app has heard which editions there are. */
-  private isInformed = false
 
   private readonly texts = new InterfaceTexts()
   private readonly files = {
@@ -147,14 +145,16 @@ export class SettingsStore extends BaseStore {
 
   private onNewerVersion({ versions }: Pick<FileInUse<never>, 'versions'>, update: () => unknown) {
     let timer: ReturnType<typeof setTimeout> | undefined
+    let first: number | null = null
     return reaction(
       () => {
         const { local, remote } = versions.get()
+        first ??= remote
         return local && remote && local < remote ? remote : null
       },
       announced => {
         clearTimeout(timer)
-        if (announced) timer = setTimeout(update, this.isInformed ? Math.random() * DOWNLOADS_SPREAD_MS : 0)
+        if (announced) timer = setTimeout(update, announced === first ? 0 : Math.random() * DOWNLOADS_SPREAD_MS)
       },
     )
   }
@@ -201,7 +201,6 @@ export class SettingsStore extends BaseStore {
     this.setGeneralSettingsVersions({ ...this.oGeneralSettingsVersions, remote: payload.gsVersion })
     this.setTermsAndPoliciesVersions({ ...this.oTermsAndPoliciesVersions, remote: payload.tpVersion })
     this.setVTranslateVersions({ ...this.oVTranslateVersions, remote: payload.vtVersion })
-    this.isInformed = true
   }
 
   @bind @log() initLocalGeneralSettings() {
