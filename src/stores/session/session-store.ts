@@ -320,7 +320,7 @@ export class SessionStore extends SessionBase {
     if (this._root.socketApi.oIsConnected) {
       this.startInBackground(this.registerOnSocket())
       this.step('registerOnSocket')
-    }
+    } else this._root.socketApi.connect() // the back end has just answered: nobody waits for the next attempt
     if (Environment.isMobileApp) {
       this.startInBackground(PushNotifications.updateLanguage({ language: this.userSettingsStore.oInterfaceLanguage }))
     }

@@ -170,3 +170,13 @@ it('a server that restarts while somebody signs in keeps nobody out for good', a
   const anna = await device.signIn(root, 'anna')
   expect([...root.sessionsStore.oSessions.values()]).toEqual([anna])
 })
+
+it('who signs in after the back end was down for long is online at once', async () => {
+  const { socketApi } = root
+  vi.spyOn(Math, 'random').mockReturnValue(0.9)
+  socketApi['failures'] = 10
+  socketApi['connectedAt'] = Date.now()
+  await device.server.control('POST drop-sockets', {})
+  await vi.waitUntil(() => !socketApi.oIsConnected)
+  expect((await device.signIn(root, 'anna')).oRegisteredToSocket).toBe(true)
+})
