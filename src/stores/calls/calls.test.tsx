@@ -550,6 +550,18 @@ describe('after a lost connection', () => {
     expect(people()).toEqual(TALKING)
   })
 
+  it('whoever is in a call tries every few seconds to be back in time', async () => {
+    await exchange.connect(anna, ben)
+    const { connect } = ben.root.socketApi
+    exchange.leave(ben)
+    await exchange.wait(50_000)
+    expect(vi.mocked(connect).mock.calls.length).toBeGreaterThanOrEqual(10)
+    await exchange.comeBack(ben)
+    vi.mocked(connect).mockClear()
+    await exchange.wait(50_000)
+    expect(connect).not.toHaveBeenCalled()
+  })
+
   it('a call that was held and taken up again meanwhile goes on, though the others were told of the first only', async () => {
     await exchange.connect(anna, ben)
     exchange.leave(ben)

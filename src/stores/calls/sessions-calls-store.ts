@@ -1,4 +1,5 @@
 import { actionBound, compareShallow, computed, observable, reaction } from 'mobx'
+import { pickReconnectionPeriod } from 'src/api/socket-api'
 import { BaseStore } from 'src/core/base-store'
 import { CallStatus, StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
@@ -19,6 +20,7 @@ export class SessionsCallsStore extends BaseStore {
   @observable accessor oProcessingCall = false
   @observable accessor oSelectedHeldCallId: string | null = null
   @observable accessor oSelectedIncomingCallId: string | null = null
+  private reconnecting: ReturnType<typeof setInterval> | undefined
 
   constructor(readonly _root: RootStore) {
     super('SessionsCalls')
@@ -31,6 +33,7 @@ export class SessionsCallsStore extends BaseStore {
       reaction(() => this.cActiveCall, this.showActiveCall),
       reaction(() => this.cHeldCalls, this.selectHeldCall, { equals: compareShallow }),
       reaction(() => this.cIncomingCalls, this.showIncomingCalls, { equals: compareShallow }),
+      reaction(() => this.cCalls.length > 0 && !_root.socketApi.oIsConnected, this.hurryBack),
     )
     // Who closes the window has hung up: nobody should wait for a connection that won't come back.
     window.addEventListener('pagehide', this.endAll)
@@ -42,6 +45,12 @@ export class SessionsCallsStore extends BaseStore {
 
   @bind private endAll() {
     for (const call of this.cCalls) if (!call.cIsIncoming) call.closeCall()
+  }
+
+  /** Who is away for a minute is out of the call: others may wait for longer and longer between their attempts. */
+  @bind private hurryBack(isWanted: boolean) {
+    clearInterval(this.reconnecting)
+    if (isWanted) this.reconnecting = setInterval(this._root.socketApi.connect, pickReconnectionPeriod(0))
   }
 
   private get active() {

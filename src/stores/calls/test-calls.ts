@@ -43,6 +43,10 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
   const noted: { callId: string; by: unknown; to: unknown; isDeclined: boolean; id?: string }[] = []
   const root = {
     socketApi: {
+      get oIsConnected() {
+        return state.isConnected
+      },
+      connect: vi.fn(),
       subscribe: (added: SocketSubscription[]) => added.forEach(item => handlers.add(item)),
       unsubscribe: (gone: SocketSubscription[]) => gone.forEach(item => handlers.delete(item)),
     },
