@@ -256,7 +256,7 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
       clipboardData.setData('text/html', '<p>Seen here: <img src="https://nodules.example/figure" alt="Figure 1"></p>')
       field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
     })
-    await getTile(page, 'Figure 1').waitFor()
+    await getTile(page, 'Figure 1.png').waitFor()
     await send(page)
     await page.getByRole('article').getByText('Small nodules').waitFor()
   } finally {

@@ -21,7 +21,7 @@ test.each([
   const editor = {
     addLoadingTask: () => 'recording',
     removeLoadingTask: () => undefined,
-    whileLoading: (work: () => Promise<unknown>) => work(),
+    whileLoading: (work: (isOver: () => boolean) => Promise<unknown>) => work(() => false),
     oLoadingTasks: new Set(['recording']),
     updateContent: () => undefined,
     closeMediaRecorder: () => undefined,

@@ -187,9 +187,9 @@ export class EditorFilesStore extends BaseStore {
         return false
       })
     // Nobody can record the same again. Without a gap: an empty message would be for whoever is chosen by now.
-    await this._editorStore.whileLoading(async () => {
+    await this._editorStore.whileLoading(async isOver => {
       this._editorStore.closeMediaRecorder()
-      while (!(await attach()) && !this._session.destroyed) {
+      while ((isOver() || !(await attach())) && !this._session.destroyed) {
         if (await saveDownload(this._session.db.files, name, blob)) {
           return BaseStore.emitWarning({ message: 'flash.warnings.recording_downloaded', options: { name } })
         }

@@ -75,8 +75,18 @@ it('pictures of a pasted page come along in an app; of others there are their wo
   editor.restore('', new Map())
   isWeb.mockReturnValue(false)
   await insertForeignHtml(editor, page)
-  expect(read()).toBe('before [Figure 1] after (no figure) 👍')
+  expect(read()).toBe('before [Figure 1.png] after (no figure) 👍')
   expect(asked).toEqual(['https://nodules.example/figure', 'https://nodules.example/gone'])
+})
+
+it('numbers that a blank picture keeps apart stay apart', async () => {
+  vi.spyOn(BaseStore, 'emitWarning').mockReturnValue()
+  const row = '<tr><td>Na 13<img src="https://nodules.example/blank" alt="">140</td></tr>'
+  for (const count of [1, 101]) {
+    editor.restore('', new Map())
+    await insertForeignHtml(editor, `<table>${row.repeat(count)}</table>`)
+    expect(read()).toMatch(/^Na 13 140/)
+  }
 })
 
 it('of a table that is too large, the lines come', async () => {
@@ -91,10 +101,10 @@ it('of a table that is too large, the lines come', async () => {
 const FIGURE = '<img src="https://nodules.example/figure" alt="Figure">'
 
 it.each([
-  ['Take ', ' daily', `<p>5 mg ${FIGURE}</p>`, 'Take 5 mg [Figure] daily|Bye'],
-  ['Take', ' daily', `<p>5 mg ${FIGURE}</p>`, 'Take 5 mg [Figure] daily|Bye'],
-  ['Take 5', '0 mg', `<p>Findings ${FIGURE}</p>`, 'Take 50 mg Findings [Figure]|Bye'],
-  ['Take 5', '0 mg', `<p>A</p><p>B ${FIGURE}</p>`, 'Take 50 mg|A|B [Figure]|Bye'],
+  ['Take ', ' daily', `<p>5 mg ${FIGURE}</p>`, 'Take 5 mg [Figure.png] daily|Bye'],
+  ['Take', ' daily', `<p>5 mg ${FIGURE}</p>`, 'Take 5 mg [Figure.png] daily|Bye'],
+  ['Take 5', '0 mg', `<p>Findings ${FIGURE}</p>`, 'Take 50 mg Findings [Figure.png]|Bye'],
+  ['Take 5', '0 mg', `<p>A</p><p>B ${FIGURE}</p>`, 'Take 50 mg|A|B [Figure.png]|Bye'],
 ])('"%s", a paste, "%s": what takes a while tears nothing apart', async (before, after, html, lines) => {
   const isWeb = vi.spyOn(Environment, 'isWeb', 'get').mockReturnValue(false)
   onTestFinished(() => isWeb.mockRestore())

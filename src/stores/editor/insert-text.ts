@@ -3,7 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { translate } from 'src/core/i18n'
 import { isOpenableUrl } from 'src/core/external-url'
 import { workSideBySide } from 'src/core/side-by-side'
-import { makeDefaultFileName } from 'src/core/media/default-file-name'
+import { getExtension, makeDefaultFileName } from 'src/core/media/default-file-name'
 import { MediaService } from 'src/storage/media-service'
 import { PICTURE } from '../chat/clean-content'
 import { MB } from '../communication/size-check'
@@ -76,9 +76,16 @@ async function fetchPicture(url: string): Promise<Blob | null> {
   return type.startsWith('image/') ? new Blob([file.content], { type }) : null
 }
 
+/** By what it was said to show, and with the ending by which other programs open it. */
+function namePicture(alt: string, type: string): string {
+  if (!alt.trim()) return makeDefaultFileName(type)
+  const extension = getExtension(type)
+  return !extension || /\.[a-z]{3,4}$/i.test(alt) ? alt : `${alt}.${extension}`
+}
+
 async function readPicture({ src, alt }: PastedPicture) {
   const blob = await (src.startsWith('data:') ? MediaService.getBlobFromUrl(src) : fetchPicture(src))
-  return blob && { blob, name: alt || makeDefaultFileName(blob.type) }
+  return blob && { blob, name: namePicture(alt, blob.type) }
 }
 
 /** A text of another program, with its pictures. */

@@ -205,6 +205,8 @@ export async function cleanPastedHtml(html: string): Promise<PastedText> {
   const root = parseContent(html.replace(/[\uE000\uE001]/g, ''))
   applyStyleSheets(root)
   writeOutSymbols(root)
+  // Some pages keep numbers apart by nothing but an empty picture.
+  for (const picture of root.querySelectorAll('img')) if (!picture.alt) picture.before(' ')
   if ([...root.querySelectorAll('table')].some(isTooLarge))
     return { html: markUpText(toPlainText(root)), pictures: [], isFlat: true }
   const pictures: PastedPicture[] = []

@@ -106,6 +106,22 @@ test('a recording that finds no room anywhere is kept until somebody has made so
   expect(warned).toEqual(['flash.warnings.recording_downloaded'])
 })
 
+test('a recording whose message has gone is tried again as a download only, and lands in no later message', async () => {
+  onTestFinished(() => void vi.restoreAllMocks())
+  const write = vi.spyOn(files, 'writeEditorFileChunk').mockResolvedValue('The disk is full')
+  vi.spyOn(BaseStore, 'emitWarning').mockReturnValue()
+  saveDownload.mockResolvedValue(false)
+  const { insertRecorderFile, questions } = editor._editorFilesStore
+  const inserted = insertRecorderFile(SHOT)
+  await vi.waitFor(() => expect(questions.oUnsaved).toHaveLength(1))
+  editor.restore('<p>For somebody else</p>', new Map())
+  write.mockRestore()
+  saveDownload.mockClear().mockResolvedValue(true)
+  questions.oUnsaved[0].answer(true)
+  await inserted
+  expect([read(), saveDownload.mock.calls.length]).toEqual(['For somebody else', 1])
+})
+
 test('a recording is for whom it was begun, whoever is chosen when it ends', async () => {
   const choose = (id: string) => ({ cChoice: { ids: new Set([id]), added: new Set() }, oParticipants: new Map() })
   const selectionStore = observable(choose('ben'), undefined, { deep: false })
