@@ -79,6 +79,26 @@ it('pictures of a pasted page come along in an app; of others there are their wo
   expect(asked).toEqual(['https://nodules.example/figure', 'https://nodules.example/gone'])
 })
 
+it('sites that do not answer hold up a pasted text only for a while', async () => {
+  const isWeb = vi.spyOn(Environment, 'isWeb', 'get').mockReturnValue(false)
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
+  let giveUp = () => {}
+  answering = new Promise(resolve => (giveUp = resolve))
+  onTestFinished(() => {
+    answering = Promise.resolve()
+    isWeb.mockRestore()
+    clock.mockRestore()
+  })
+  asked.length = 0
+  const pictures = Array.from({ length: 30 }, (_, i) => `<img src="https://silent.example/${i}" alt="Figure">`)
+  const inserting = insertForeignHtml(editor, `<p>Findings ${pictures.join(' ')}</p>`)
+  await vi.waitUntil(() => asked.length === 6)
+  clock.mockReturnValue(20_000)
+  giveUp()
+  await inserting
+  expect([asked.length, read().slice(0, 15)]).toEqual([6, 'Findings Figure'])
+})
+
 it('numbers that a blank picture keeps apart stay apart', async () => {
   vi.spyOn(BaseStore, 'emitWarning').mockReturnValue()
   const row = '<tr><td>Na 13<img src="https://nodules.example/blank" alt="">140</td></tr>'

@@ -67,6 +67,8 @@ export const insertCopy = (editor: EditorStore, html: string, insertText = edito
 
 const PICTURE_LIMIT = 20 * MB
 const SIDE_BY_SIDE = 6
+/** Sites that don't answer must not hold up the chat one after the other: then no other one is asked. */
+const PATIENCE_MS = 15_000
 
 /** Once, for all who get the message: their devices ask no site. */
 async function fetchPicture(url: string): Promise<Blob | null> {
@@ -90,10 +92,15 @@ async function readPicture({ src, alt }: PastedPicture) {
 
 /** A text of another program, with its pictures. */
 export const insertForeignHtml = (editor: EditorStore, html: string, insertText = editor.keepCaret()): Promise<void> =>
-  whileLoading(editor, async saved => {
+  whileLoading(editor, async (saved, isOver) => {
     const pasted = await cleanPastedHtml(html)
+    const end = performance.now() + PATIENCE_MS
+    const isWanted = ({ src }: PastedPicture) => !isOver() && (src.startsWith('data:') || performance.now() < end)
     if (pasted.isFlat) BaseStore.emitWarning({ message: 'flash.warnings.table_too_large', options: TABLE_LIMITS })
-    const pictures = await Promise.all(workSideBySide(pasted.pictures, SIDE_BY_SIDE, readPicture))
+    const reading = workSideBySide(pasted.pictures, SIDE_BY_SIDE, picture =>
+      isWanted(picture) ? readPicture(picture) : null,
+    )
+    const pictures = await Promise.all(reading)
     const files = await editor._editorFilesStore.savePictures(pictures)
     saved.push(...files.filter(file => file !== null))
     return () => {
