@@ -121,16 +121,32 @@ it.each([true, false])('reads an archive from an address, ranges known there: %j
   expect(sent < zip.length / 2).toBe(knowsRanges)
 })
 
-it('a phone whose own server does not answer for a moment says nothing of an archive', async () => {
+/** As a phone's page reads it, from its own server. */
+function storeOnPhone(zip: Blob) {
   const phone = vi.spyOn(Environment as { isMobileOs: boolean }, 'isMobileOs', 'get').mockReturnValue(true)
   onTestFinished(() => phone.mockRestore())
+  stat.mockResolvedValue({ size: zip.size })
+  const readChunk = vi.spyOn(FileChunkClient, 'readChunk')
+  readChunk.mockImplementation(async (_, offset, length) => {
+    if (offset >= zip.size) throw new Error('Status: 500')
+    return zip.slice(offset, offset + length)
+  })
+  return { url: 'https://localhost/_capacitor_file_/study', readChunk }
+}
+
+it('on a phone, too, an archive is damaged whose file lies behind its end', async () => {
+  const bytes = new Uint8Array(await (await pack([{ name: 'a', blob: DICOM }])).arrayBuffer())
+  const view = new DataView(bytes.buffer)
+  view.setUint32(view.getUint32(bytes.length - 6, true) + 42, bytes.length, true)
+  const { entries } = await ZipService.readFromURL(storeOnPhone(new Blob([bytes])).url)
+  await expect(ZipService.getBlobData(entries[0])).rejects.not.toThrow(ERR_UNREADABLE)
+})
+
+it('a phone whose own server does not answer for a moment says nothing of an archive', async () => {
   const noise = new Blob([crypto.getRandomValues(new Uint8Array(60_000))])
   const items = Array.from({ length: 100 }, (_, i) => ({ name: `${i}`, blob: noise }))
   const zip = await pack(items)
-  stat.mockResolvedValue({ size: zip.size })
-  const readChunk = vi.spyOn(FileChunkClient, 'readChunk')
-  readChunk.mockImplementation(async (_, offset, length) => zip.slice(offset, offset + length))
-  const url = 'https://localhost/_capacitor_file_/study'
+  const { url, readChunk } = storeOnPhone(zip)
   const { entries, zipReader } = await ZipService.readFromURL(url)
   expect((await ZipService.getBlobData(entries[99]))?.size).toBe(noise.size)
   readChunk.mockRejectedValue(new Error('Load failed'))
