@@ -198,6 +198,17 @@ it('two answers to texts that somebody tells under one id each stand under their
   }
 })
 
+it('of a message that an answered one answers, only those hear who have got it', async () => {
+  const id = await ben.write([ANNA, DORA], [], { html: 'Positive' })
+  await world.settle()
+  const answerId = await anna.write([BEN], [], { linkedId: id })
+  await world.settle()
+  await ben.write([CLARA, DORA], [], { linkedId: answerId })
+  await world.settle()
+  const known = await Promise.all([phone, dora, clara].map(device => device.read(answerId)))
+  expect(known.map(message => message?.linkedId)).toEqual([id, id, undefined])
+})
+
 it('files with the ids of other files arrive with their message', async () => {
   const file = await makeFile(5, 1)
   const html = `<span data-file="${file.id}"></span>`

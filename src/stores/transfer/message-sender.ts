@@ -109,17 +109,18 @@ export class MessageSender extends JobSender {
   /** Asks what the other side lacks. */
   private async sendRequest(messageId: string, child: boolean) {
     this.logLine(`Reading message ${messageId}${child ? ' (child)' : ''}`)
-    const [message, receivers, files] = await Promise.all([
+    const [stored, receivers, files] = await Promise.all([
       this.db.Message.read.single(messageId),
       this.db.MessageReceiver.read.byMessageId(messageId),
       this.db.File.read.byMessageId(messageId),
     ])
-    if (!message || message.type === MessageType.Deleted) {
+    if (!stored || stored.type === MessageType.Deleted) {
       // An own device that has left the delivery to this one is still bringing it. Else it was deleted.
       if (child && this.isTakenOver) this.lacks.add(messageId)
       if (child) return this.end()
       return this.error(`Message ${messageId} not found in DB.`)
     }
+    const message = child ? await this.leaveOutSecret(stored) : stored
     const [items, digest, linked] = await Promise.all([
       this.listItems(files),
       getTextDigest(message, files),
@@ -154,6 +155,18 @@ export class MessageSender extends JobSender {
     const filesHashes = items.map(({ hash }) => hash).sort((a, b) => Number(isThumb(a)) - Number(isThumb(b)))
     this.send(PeerMessageType.MessageRequest, { ...this.request!, filesHashes })
     this.openRequestStatus(PeerMessageType.MessageResponse, getResponseWait(this.initialQuality, items.length))
+  }
+
+  /** What a quoted message answers is told to those only who have got that, too: a short text can be guessed by its digest. */
+  private async leaveOutSecret(message: MessageRecord): Promise<MessageRecord> {
+    const { internal, userId } = this._transceiver
+    const { linkedId } = message
+    if (internal || !linkedId) return message
+    const [authorId, receiversIds] = await Promise.all([
+      this.db.Message.read.singleSender(linkedId),
+      this.db.MessageReceiver.read.contactsIdsByMessageId(linkedId),
+    ])
+    return [authorId, ...receiversIds].includes(userId) ? message : { ...message, linkedId: undefined }
   }
 
   private async describeLinked({ linkedId }: MessageRecord): Promise<MessageContentPayload['linked']> {

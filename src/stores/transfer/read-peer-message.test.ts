@@ -122,6 +122,11 @@ it.each([
   expect(readPeerMessage(frame)).toBeNull()
 })
 
+it('an address is no longer than a page can show', () => {
+  const receivers = [{ listType: ListType.To, email: `a@${'b'.repeat(1e6)}` }]
+  expect(readMessageContent(JSON.stringify({ ...payload, receivers }))?.receivers[0].email).toHaveLength(1000)
+})
+
 it('a kind of series, picture or refusal that later versions have added counts as the plainest one', () => {
   const study = { ...SERIES, sopClassType: 'Hologram' }
   const files = [{ ...payload.files[0], thumb: 77, dicomMetadata: study }]

@@ -168,7 +168,7 @@ const readContent: Read<MessageContentPayload> = record({
     cHistory: optional(callHistory),
     caStage: optional(oneOf<ComAccessStage>(ComAccessStage)),
   }),
-  receivers: list(record({ listType: oneOf<ListType>(ListType), contactId: optional(userId), email: optional(text) })),
+  receivers: list(record({ listType: oneOf<ListType>(ListType), contactId: optional(userId), email: optional(line) })),
   files: list(
     record({
       id: itemId,
