@@ -247,8 +247,9 @@ export class Connection extends BaseStore implements Link {
     while (channel && this.cConnected && this.messagesQueue.length) {
       if (channel.bufferedAmount > DATA_CHANNEL_MAX_BUFFERED) return
       try {
-        channel.send(this.messagesQueue.shift() as string)
-        this._owner.startIdleTimer()
+        const frame = this.messagesQueue.shift()!
+        channel.send(frame as string)
+        this._owner.startIdleTimer(frame)
       } catch (error) {
         console.error('A frame could not be sent', error) // what waits behind it may pass
       }

@@ -10,8 +10,8 @@ export type LinkOwner = {
   readonly deviceId: string
   readonly userId: string
   onConnectionMessage(data: string | ArrayBuffer): void
-  /** Bytes have left: what only waits in a queue shows nothing of the line. */
-  startIdleTimer(): void
+  /** A frame has left, or much of what the line was still busy with: what only waits in a queue shows nothing of it. */
+  startIdleTimer(frame?: string | Bytes): void
 }
 
 /** The road between two devices: frames arrive in the order in which they were sent, or not at all. */

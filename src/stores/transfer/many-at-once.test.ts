@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
+import { PeerMessageType } from './peer-messages'
 import { forge } from './test-forgery'
 
 const PEOPLE = 15
@@ -63,4 +64,32 @@ it('somebody with many devices takes no more turns than others', async () => {
   await anna.write([ben.userId])
   await world.until(() => !anna.jobsCount)
   expect(Date.now() - start).toBeLessThan(5000)
+})
+
+it('who answers nothing, but asks again and again, holds up nobody else', async () => {
+  const anna = await world.addDevice('1000000000000001')
+  const clara = await world.addDevice('3000000000000003')
+  for (const device of [anna, clara]) await device.start()
+  world.network.carry = ({ data, from }, deliver) => {
+    const isAnswer = typeof data === 'string' && data.includes(PeerMessageType.MessageResponse)
+    if (from.session !== clara.session || !isAnswer) deliver()
+  }
+  await ben.write([clara.userId])
+  const { connection } = clara.session.jobsManagerStore.connectionsManager.getOrCreateTransceiver(
+    ben.deviceId,
+    ben.userId,
+    true,
+  )
+  const question = { delegation: false, child: false, filesHashes: [] }
+  const asking = setInterval(() => {
+    const ids = { comSessionId: crypto.randomUUID(), messageId: crypto.randomUUID() }
+    connection.sendMessage({ ...question, ...ids, type: PeerMessageType.MessageRequest })
+  }, 500)
+  await world.until(() => connection.cConnected)
+  await world.pass(1000)
+  const start = Date.now()
+  const id = await ben.write([anna.userId])
+  await world.until(() => !ben.session.jobsManagerStore.messageReceiverIndex.list(`${id}-${anna.userId}`).length)
+  clearInterval(asking)
+  expect(Date.now() - start).toBeLessThan(60_000)
 })

@@ -5,6 +5,7 @@ import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { isPossibleTime } from 'src/core/time/possible-time'
 import { readClocks } from 'src/core/time/stored-day'
+import type { Bytes } from './link'
 import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
 
 /** Answers the value as a message of this system may hold it, without unknown fields; anything else it throws out. */
@@ -237,6 +238,9 @@ export const readPeerMessage = (frame: string): PeerMessage | null =>
 
 /** Nobody answers an answer. */
 const ANSWERS: readonly string[] = [PeerMessageType.MessageResponse, PeerMessageType.Confirm, PeerMessageType.Refusal]
+const ANSWER = new RegExp(`^{"comSessionId":"[^"]*","type":"(${ANSWERS.join('|')})"`)
+/** As this app writes them. */
+export const isAnswer = (frame: string | Bytes): boolean => typeof frame === 'string' && ANSWER.test(frame)
 const readUnknownHead = record({ comSessionId: uuid, type: text })
 
 /** The exchange of a message that can't be read, but asks for an answer. */

@@ -131,7 +131,7 @@ export class TestNetwork {
       // Later, as on a real channel: the sender's own step ends first.
       queueMicrotask(() => {
         if (from.other !== to) return
-        this.runAs(from.session, () => from.owner.startIdleTimer())
+        this.runAs(from.session, () => from.owner.startIdleTimer(data))
         this.runAs(to.session, () => to.owner.onConnectionMessage(changed))
       })
     })

@@ -9,10 +9,10 @@ import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
 import { Connection } from './connection'
 import { createReceiver, type Receiver, SENDERS } from './exchanges'
-import type { Link } from './link'
+import type { Bytes, Link } from './link'
 import { type OwnDeviceNews, storeOwnDeviceNews } from './own-device-news'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
-import { findUnreadExchange, readPeerMessage } from './read-peer-message'
+import { findUnreadExchange, isAnswer, readPeerMessage } from './read-peer-message'
 import { getTransceiverId } from './transceiver-id'
 
 const TRANSCEIVER_CONNECT_TIMEOUT_MS = 20_000
@@ -27,8 +27,9 @@ export class Transceiver extends BaseStore {
   connectionTimer: ReturnType<typeof setTimeout> | null
   idleTimer: ReturnType<typeof setTimeout> | null = null
   private lastFrameAt = 0
-  /** When bytes have left last. */
+  /** When bytes of the job have left last. Answers don't count: whoever asks again and again would hold up all others. */
   lastSentAt = 0
+  private isJobLeaving = false
   @observableRef accessor oSender: JobSender | null = null
   @observableRef accessor oReceiver: Receiver | null = null
 
@@ -67,8 +68,11 @@ export class Transceiver extends BaseStore {
   }
 
   /** The timer goes on running: a new one for each frame would cost more than the frame. */
-  @bind startIdleTimer() {
-    this.lastSentAt = Date.now()
+  @bind startIdleTimer(frame?: string | Bytes) {
+    if (frame ? !isAnswer(frame) : this.isJobLeaving) {
+      this.lastSentAt = Date.now()
+      this.isJobLeaving = !!frame
+    }
     this.noteFrame()
   }
 
