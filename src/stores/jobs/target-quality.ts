@@ -40,8 +40,11 @@ const RATED_WAIT_FACTOR = 4
 export const getResponseWait = (quality: number, itemsCount: number) =>
   QUALITY_TIMEOUTS[quality].pingTimeout + 50 * itemsCount
 
+/** One silent receiver of many must not hold up the others; what is stored meanwhile needn't be sent again. */
+const MAX_CONTENT_WAIT_MS = 60_000
+
 export const getContentWait = (quality: number, slicesCount: number, receiversCount: number) =>
-  QUALITY_TIMEOUTS[quality].pingTimeout * (slicesCount + 0.5 * receiversCount)
+  Math.min(MAX_CONTENT_WAIT_MS, QUALITY_TIMEOUTS[quality].pingTimeout * (slicesCount + 0.5 * receiversCount))
 
 /**
  * A good link answers within its row of the table most of the time, not always: what rates it must not be what gives

@@ -66,15 +66,18 @@ it('somebody with many devices takes no more turns than others', async () => {
   expect(Date.now() - start).toBeLessThan(5000)
 })
 
-it('who answers nothing, but asks again and again, holds up nobody else', async () => {
+it.each([
+  [PeerMessageType.MessageResponse, 0],
+  [PeerMessageType.Confirm, 500],
+])('who sends no "%s", but asks again and again, holds up nobody else', async (answer, othersCount) => {
   const anna = await world.addDevice('1000000000000001')
   const clara = await world.addDevice('3000000000000003')
   for (const device of [anna, clara]) await device.start()
   world.network.carry = ({ data, from }, deliver) => {
-    const isAnswer = typeof data === 'string' && data.includes(PeerMessageType.MessageResponse)
+    const isAnswer = typeof data === 'string' && data.includes(`"${answer}"`)
     if (from.session !== clara.session || !isAnswer) deliver()
   }
-  await ben.write([clara.userId])
+  await ben.write([clara.userId, ...Array.from({ length: othersCount }, (_, i) => String(5e15 + i))])
   const { connection } = clara.session.jobsManagerStore.connectionsManager.getOrCreateTransceiver(
     ben.deviceId,
     ben.userId,
@@ -91,5 +94,5 @@ it('who answers nothing, but asks again and again, holds up nobody else', async 
   const id = await ben.write([anna.userId])
   await world.until(() => !ben.session.jobsManagerStore.messageReceiverIndex.list(`${id}-${anna.userId}`).length)
   clearInterval(asking)
-  expect(Date.now() - start).toBeLessThan(60_000)
+  expect(Date.now() - start).toBeLessThan(70_000)
 })
