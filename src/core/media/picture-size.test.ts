@@ -49,3 +49,8 @@ test.each([
 ])('a picture that tells its size %s is too large', async (_, bytes) => {
   expect(await isPictureTooLarge(readSlice(new Blob([Uint8Array.from(bytes)])))).toBe(true)
 })
+
+test('of kinds that only some browsers draw there are no previews', async () => {
+  const read = readSlice(new Blob([Uint8Array.from([0xff, 0x0a, 0xfa, 0x1f])])) // JPEG XL
+  expect([await isPictureTooLarge(read, true), await isPictureTooLarge(read)]).toEqual([true, false])
+})

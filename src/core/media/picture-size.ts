@@ -122,6 +122,15 @@ async function countPoints(read: ReadBytes): Promise<number | null> {
   }
 }
 
+/** JPEG XL, JPEG 2000 and TIFF: Safari draws them, and no app makes a preview of these kinds. */
+const RARE = ['\xff\n', '\0\0\0\f', 'II*\0', 'MM\0*']
+
+async function isRare(read: ReadBytes): Promise<boolean> {
+  const bytes = await read(0, 4)
+  const start = bytes ? readName(new DataView(await bytes.arrayBuffer()), 0) : ''
+  return RARE.some(mark => start.startsWith(mark))
+}
+
 /** Cameras have some more than a hundred million points. */
 const MAX_POINTS = 110_000_000
 /** A chat shows many at once, and its app makes them small. */
@@ -129,7 +138,7 @@ const MAX_PREVIEW_POINTS = 25_000_000
 
 /** Whether drawing this would take gigabytes: in few bytes, a picture can have any size. */
 export const isPictureTooLarge = async (read: ReadBytes, isPreview = false): Promise<boolean> =>
-  ((await countPoints(read)) ?? 0) > (isPreview ? MAX_PREVIEW_POINTS : MAX_POINTS)
+  ((await countPoints(read)) ?? 0) > (isPreview ? MAX_PREVIEW_POINTS : MAX_POINTS) || (isPreview && isRare(read))
 
 export const readSlice =
   (blob: Blob): ReadBytes =>
