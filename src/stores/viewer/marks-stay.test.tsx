@@ -258,6 +258,19 @@ it('once a letter is emptied, no picture of its images is offered for the next o
   expect(getQuestion()!.actionTypes).toEqual([Answer.DownloadImage, Answer.DoNotSave])
 })
 
+it('who comes back to their window sees all marks about which they are asked', async () => {
+  void user.viewer.view([makeSeries('a')], Chat)
+  await user.pass(1000)
+  await user.draw(Tile1)
+  cornerstone.away.set(user.getViewport(Tile1)!.id, true)
+  user.leave()
+  user.viewer.close()
+  await user.pass(1000)
+  user.isAway = false
+  await user.pass(1000)
+  expect([getQuestion(), cornerstone.away.size]).toEqual([expect.anything(), 0])
+})
+
 it('marks stay when the device has no room for their picture', async () => {
   void user.viewer.view([makeSeries('a')], Chat)
   await user.pass(1000)
@@ -319,6 +332,7 @@ const ACTS: Readonly<Record<string, readonly [often: number, act: (a: number, b:
   paste: [2, () => user.write(cutTiles.pop() ?? '')],
   send: [1, () => user.endLetter(true)],
   discard: [1, () => user.endLetter(false)],
+  leave: [2, () => user.leave()],
   full: [1, a => void (user.isFull = a % 2 > 0)],
 }
 const DECK = Object.entries(ACTS).flatMap(([name, [often]]) => Array<string>(often).fill(name))
@@ -339,6 +353,11 @@ async function play(steps: readonly Step[]): Promise<string[]> {
   await user.open()
   for (const name of ['a', 'b']) user.addSeries(name)
   for (const { name, a, b, wait } of steps) {
+    // Messages are deleted from elsewhere, too.
+    if (user.isAway && name !== 'deleteMessage') {
+      user.isAway = false
+      await user.pass(100)
+    }
     const done = ACTS[name][1](a, b)
     if (name === 'draw') await done // nobody does anything else meanwhile, but a film may run
     await user.pass(wait)

@@ -165,6 +165,7 @@ export class TestViewer {
   /** Each change of it is a letter of its own. */
   letter = 0
   isFull = false
+  isAway = false
   /** What its author let go, or what is in a picture that was kept. */
   private readonly settled = new Set<string>()
   private readonly shots: Shot[] = []
@@ -228,8 +229,15 @@ export class TestViewer {
     this.board = board
   }
 
+  /** Another user of this device has the window. */
+  leave() {
+    this.isAway = true
+    for (const leave of this.leavers.values()) leave()
+    this.leavers.clear()
+  }
   /** The page follows the stores. */
   private mount() {
+    if (this.isAway) return
     for (const tile of TILES) {
       const store = this.board.getSrcByTile(tile)?.store as ViewerCsSource | null | undefined
       const viewport = store?.getViewportByTile?.(tile)

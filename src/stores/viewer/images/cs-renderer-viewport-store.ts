@@ -170,12 +170,11 @@ export class CsRendererViewportStore extends BaseStore {
     this.held = index === null ? null : this.renderer.imageIds[index]
     if (index === null) return
     await this.stay(index)
-    const { viewport } = this
-    const marks = [...this.readHeldActions().marks.keys()]
-    if (viewport) this.showWhole(marks, viewport)
+    if (this.viewport) this.showWhole(this.viewport)
   }
 
-  private showWhole(marks: readonly string[], viewport: Viewport) {
+  private showWhole(viewport: Viewport) {
+    const marks = [...this.readHeldActions().marks.keys()]
     const isEach = (sight: 'isWhole' | 'isReadable') => marks.every(id => readSight(id, viewport)[sight])
     if (isEach('isWhole') && isEach('isReadable')) return
     this.applyAction(ViewerAction.ZoomFitScreen)
@@ -246,6 +245,7 @@ export class CsRendererViewportStore extends BaseStore {
     this.setShown(index, image)
     if (isFirst) drawAtOnce(viewport)
     else viewport.render()
+    if (isFirst && this.held) this.showWhole(viewport) // the question may have come while somebody else had the window
   }
 
   /** What is drawn at the pointer, or so near to it, can be removed. */
