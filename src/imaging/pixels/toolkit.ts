@@ -248,9 +248,11 @@ export const closeViewport = (viewportId: string) => engine.disableElement(viewp
 const RESIZE_DELAY_MS = 300
 let resizing: ReturnType<typeof setTimeout> | undefined
 const places = new WeakMap<StackViewport, Place>()
+const resized = new Set<() => void>()
 
-/** An element has another size: soon, its image lies in it as it did before, or fits again. */
-export function resizeViewports() {
+/** An element has another size: soon, its image lies in it as it did before, or fits again. `onResized` hears of it. */
+export function resizeViewports(onResized = () => {}) {
+  resized.add(onResized)
   clearTimeout(resizing)
   resizing = setTimeout(() => {
     const shown = (engine.getViewports() as StackViewport[]).filter(viewport => viewport.getImageData())
@@ -265,5 +267,8 @@ export function resizeViewports() {
       places.delete(viewport)
       viewport.render()
     }
+    const told = [...resized]
+    resized.clear()
+    for (const tell of told) tell()
   }, RESIZE_DELAY_MS)
 }

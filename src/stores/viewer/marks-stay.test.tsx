@@ -271,6 +271,21 @@ it('who comes back to their window sees all marks about which they are asked', a
   expect([getQuestion(), cornerstone.away.size]).toEqual([expect.anything(), 0])
 })
 
+it('a picture for which somebody is asked shows all marks, also when the device was turned meanwhile', async () => {
+  void user.viewer.view([makeSeries('a')], Chat)
+  await user.pass(1000)
+  await user.draw(Tile1)
+  void user.board.closeViewerPanel()
+  await user.pass(100)
+  const viewport = user.getViewport(Tile1)!
+  cornerstone.away.set(viewport.id, true)
+  viewport.makeResize()
+  await user.pass(1000)
+  answer(Answer.DownloadImage)
+  await user.pass(1000)
+  expect([listShown(), user.faults]).toEqual([[], []])
+})
+
 it('marks stay when the device has no room for their picture', async () => {
   void user.viewer.view([makeSeries('a')], Chat)
   await user.pass(1000)

@@ -23,6 +23,7 @@ type Viewport = { id: string; stack: readonly string[]; shown: string }
 
 const FRAMES = 6
 const READING_MS = 5
+const RESIZING_MS = 300
 const SHOT_MS = 300
 const STORING_MS = 500
 const TILES = Object.values(TileName)
@@ -60,7 +61,7 @@ class TestCornerstone {
     },
     freeImages: (ids: readonly string[]) => ids.forEach(id => this.loaded.delete(id)),
     removeFiles() {},
-    resizeViewports() {},
+    resizeViewports: (onResized: () => void) => void setTimeout(onResized, RESIZING_MS),
     openViewport: (id: string, _: unknown, onDrawn: () => void) => {
       const viewport: Viewport = { id, stack: [], shown: '' }
       this.viewports.set(id, viewport)

@@ -91,7 +91,7 @@ export class CsRendererViewportStore extends BaseStore {
 
   /** The element has another size now. */
   @bind makeResize() {
-    if (this.viewport) resizeViewports()
+    if (this.viewport) resizeViewports(this.showHeld)
   }
 
   @bind @log() zoomIn() {
@@ -170,7 +170,12 @@ export class CsRendererViewportStore extends BaseStore {
     this.held = index === null ? null : this.renderer.imageIds[index]
     if (index === null) return
     await this.stay(index)
-    if (this.viewport) this.showWhole(this.viewport)
+    this.showHeld()
+  }
+
+  /** Of the image about which somebody is asked all marks are in sight, whatever has become of its tile. */
+  @bind private showHeld() {
+    if (this.held && this.viewport && this.oShownIndex !== null) this.showWhole(this.viewport)
   }
 
   private showWhole(viewport: Viewport) {
@@ -245,7 +250,7 @@ export class CsRendererViewportStore extends BaseStore {
     this.setShown(index, image)
     if (isFirst) drawAtOnce(viewport)
     else viewport.render()
-    if (isFirst && this.held) this.showWhole(viewport) // the question may have come while somebody else had the window
+    if (isFirst) this.showHeld() // the question may have come while somebody else had the window
   }
 
   /** What is drawn at the pointer, or so near to it, can be removed. */
