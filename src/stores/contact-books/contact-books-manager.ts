@@ -239,7 +239,7 @@ export class ContactBooksManager extends BaseStore {
     const id = this.oDeleteContactId
     if (!id) return
     const books = [...this.oContactBooks.values()].map(async book => {
-      await when(() => !book.oBusy)
+      while (book.oBusy) await when(() => !book.oBusy)
       await book.deleteMember(id)
     })
     await Promise.all(books)

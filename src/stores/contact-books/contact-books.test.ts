@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { LastEventType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
-import { ANNA, BEN, CLARA, CLINIC, startContacts, type TestContacts } from '../contacts/test-contacts'
+import { ANNA, BEN, CLARA, CLINIC, makeId, startContacts, type TestContacts } from '../contacts/test-contacts'
 import { ContactBooksManager, type SyncedContactBook } from './contact-books-manager'
 
 let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[number]['start']>>
@@ -83,6 +83,16 @@ it('hold contacts, each in as many books as the user likes, until it leaves them
   expect(await db.Contact.read.exist(ANNA)).toBe(true)
   await books.initializeContactBooks()
   await vi.waitFor(() => expect(membersOf('Business')).toEqual([CLARA]))
+})
+
+it('lose whoever leaves them all, also where somebody else is being dropped on one', async () => {
+  const { books } = test
+  const business = bookNamed('Business')
+  await business.createMember(ANNA)
+  books.setDeleteContactId(ANNA)
+  const dropped = [BEN, CLARA].map(contactId => books.addMember(business.oData.id, contactId))
+  await Promise.all([...dropped, books.confirmDeleteContactFromAll()])
+  expect(membersOf('Business')).toEqual([BEN, CLARA])
 })
 
 it('take whoever is dropped on them, one right after the other', async () => {
@@ -245,6 +255,20 @@ it('known chats are shown while an unknown contact is still being fetched', asyn
   answer()
   await loaded
   expect([...books.oChats.keys()]).toEqual([ANNA, BEN])
+})
+
+it('somebody whom the disk refuses keeps no other chat from being shown', async () => {
+  const { books, db } = test
+  const others = Array.from({ length: 60 }, (_, i) => makeId(100 + i))
+  for (const id of [ANNA, ...others]) await addChat(id)
+  const store = db.Contact.createUpdate
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(db.Contact, 'createUpdate').mockImplementation(async contact => {
+    if (contact.id === ANNA) throw new Error('disk full')
+    await store(contact)
+  })
+  await books.initializeChats()
+  expect([...books.oChats.keys()].sort()).toEqual(others)
 })
 
 it('a chat that comes while the chats are being read stays, and one that goes then stays away', async () => {

@@ -27,8 +27,15 @@ export class LoadedContacts {
       this.show(reading, [...stored])
       // Nobody waits for those who have to be fetched first.
       const others = wanted.filter(id => !stored.has(id))
-      const read = async (id: string) => [id, await this.source.getLocalSearchContact(id)] as const
-      this.show(reading, await Promise.all(workSideBySide(others, SIDE_BY_SIDE, read)))
+      const read = async (id: string): Promise<[string, SearchContact][]> => {
+        try {
+          return [[id, await this.source.getLocalSearchContact(id)]]
+        } catch (error) {
+          console.error('A contact can’t be shown:', error) // all others can
+          return []
+        }
+      }
+      this.show(reading, (await Promise.all(workSideBySide(others, SIDE_BY_SIDE, read))).flat())
     } finally {
       for (const id of wanted) if (this.running.get(id) === reading) this.running.delete(id)
     }
