@@ -278,6 +278,15 @@ it('an archive that does not decode what it is asked is searched through for who
   expect(asked).toEqual(['M%C3%BCller*', '%2A', 'M*ller*', 'M*ller*', 'M*ller*', 'M*ller*'])
 })
 
+it('an archive that fails when it is asked whether it decodes is searched all the same', async () => {
+  const { qidoStore } = openTestPage(({ search }) => {
+    if (search.includes('=%2A')) return new Response('', { status: 502 })
+    return json(search.includes('%') ? [] : [study('1.0', 'p', 'Müller')])
+  }).root
+  await qidoStore.submitForm({ ...FORM, PatientLastName: 'Müller' }, null)
+  expect([qidoStore.oEntities.length, qidoStore.oOutcome]).toEqual([1, null])
+})
+
 it('whoever does not want to see them together stops it', async () => {
   const { qidoStore, listOpened } = await chooseTwoPatients()
   const opening = qidoStore.openStudyInQuorl('1.99')
@@ -382,6 +391,24 @@ it.each([
   expect(listOpened()[0].data['1.0'].s.items).toHaveLength(held)
   const spoken = vi.mocked(notices.notifyError).mock.calls.map(([text]) => text)
   expect(spoken).toEqual(told.map(text => expect.stringContaining(text)))
+})
+
+const PART = [{ ...SERIES[0], '00080018': { Value: ['i'] } }]
+
+it.each([
+  ['sends the same part again', () => json(PART)],
+  ['has no more then', () => new Response(null, { status: 204 })],
+])('what an archive names and never sends is told, also where no series knows its length: it %s', async (_, end) => {
+  const Warning = '299 a "There are 1 additional results"'
+  const { root, listOpened } = openTestPage(({ pathname, searchParams }) => {
+    if (pathname.endsWith('/studies')) return json(studies(1))
+    if (searchParams.has('offset')) return end()
+    return json(PART, { Warning })
+  })
+  await root.qidoStore.submitForm(FORM, null)
+  await root.qidoStore.openStudyInQuorl('1.0')
+  expect(Object.keys(listOpened()[0].data['1.0'])).toEqual(['s'])
+  expect(vi.mocked(notices.notifyError).mock.calls.flat().join()).toContain('Incomplete series: Doe, s')
 })
 
 it('images stand as they were taken, in whatever order the archive has them, and none has frames without end', async () => {

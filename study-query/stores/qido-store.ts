@@ -229,8 +229,9 @@ export class QidoStore extends QidoBaseStore {
       this.decoding.set(server.url, items.length > 0)
       return items.length > 0
     } catch (error) {
-      if (error instanceof ArchiveError && error.status) return true // it refuses to search for everybody
-      throw error
+      if (!(error instanceof ArchiveError && error.status)) throw error
+      // It refuses to search for everybody. One that fails has said nothing: better to search twice than to miss somebody.
+      return error.status < 500
     }
   }
 

@@ -119,7 +119,7 @@ export class StudyLoaderStore {
   private async fetchSeriesAndInstances(study: QidoEntity) {
     const url = `${this.server.url}/studies/${encodeURIComponent(study.studyInstanceUid)}`
     try {
-      const items = await this.fetchAll(`${url}/series`, SERIES_UID, SERIES_NUMBER)
+      const items = await this.fetchAll(`${url}/series`, [SERIES_UID, SERIES_NUMBER], describeStudy(study))
       const named = items.filter(series => getString(series, SERIES_UID))
       const loaded = await Promise.all(named.map(series => this.fetchInstances(study, series, url)))
       const kept: SeriesMap = Object.fromEntries(loaded.filter(entry => entry !== null))
@@ -137,9 +137,7 @@ export class StudyLoaderStore {
     const url = `${studyUrl}/series/${encodeURIComponent(uid)}`
     const name = getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid
     try {
-      const length = getNumber(series, SERIES_LENGTH)
-      const instances = await this.listInstances(`${url}/instances`, length)
-      if (instances.length < length) this.cutSeries.add('', name)
+      const instances = await this.listInstances(`${url}/instances`, name, getNumber(series, SERIES_LENGTH))
       const items = instances.map(
         (instance): SeriesItem => ({
           url: getInstanceUrl(instance, url),
@@ -154,32 +152,41 @@ export class StudyLoaderStore {
   }
 
   /** Not every archive says without being asked that an image is a film, and not every one lets itself be asked. */
-  private async listInstances(url: string, length: number): Promise<DicomJson[]> {
+  private async listInstances(url: string, name: string, length: number): Promise<DicomJson[]> {
+    const tags = [INSTANCE_UID, INSTANCE_NUMBER] as const
     try {
-      return await this.fetchAll(`${url}?includefield=${FRAMES}`, INSTANCE_UID, INSTANCE_NUMBER, length)
+      return await this.fetchAll(`${url}?includefield=${FRAMES}`, tags, name, length)
     } catch (error) {
       if (!(error instanceof ArchiveError) || error.status !== 400) throw error
-      return this.fetchAll(url, INSTANCE_UID, INSTANCE_NUMBER, length)
+      return this.fetchAll(url, tags, name, length)
     }
   }
 
   /**
    * Archives may send long lists in parts, and say how much is left, but browsers may keep that back: `length` tells it,
-   * too. One that sends the same part for ever has no more to say. Many list images as they came in: here they stand as
-   * they were taken.
+   * too. One that sends the same part for ever has no more to say: what is missing of `name` is told. Many list images as
+   * they came in: here they stand as they were taken.
    */
-  private async fetchAll(url: string, uidTag: string, numberTag: string, length = 0): Promise<DicomJson[]> {
+  private async fetchAll(
+    url: string,
+    [uidTag, numberTag]: readonly [uid: string, number: string],
+    name: string,
+    length = 0,
+  ): Promise<DicomJson[]> {
     const items = new Map<string, DicomJson>()
+    let wanted = length
     for (;;) {
       const { size } = items
       const asked = size ? `${url}${url.includes('?') ? '&' : '?'}offset=${size}` : url
       const answer = await this.ask(asked).catch(error => {
-        // What has come is shown, and told to be less than `length`.
-        if (size && size < length && error instanceof ArchiveError) return NOTHING
+        // What has come is shown, and told to be less.
+        if (size && size < wanted && error instanceof ArchiveError) return NOTHING
         throw error
       })
       for (const item of answer.items) items.set(getString(item, uidTag), item)
-      if (items.size === size || !(answer.more || items.size < length)) {
+      wanted = Math.max(wanted, items.size + (answer.more ?? 0))
+      if (items.size === size || items.size === wanted) {
+        if (items.size < wanted) this.cutSeries.add('', name)
         return [...items.values()].sort((a, b) => getPlace(a, numberTag) - getPlace(b, numberTag))
       }
     }
