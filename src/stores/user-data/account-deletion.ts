@@ -132,7 +132,9 @@ export class AccountDeletion {
     else this.setStep(DeletionStep.Done)
   }
 
+  /** What is on its way to the server can't be taken back. */
   @actionBound @log() cancel() {
+    if (this.oBusy) return
     this.deletion = { smooth: true }
     this.oStep = null
     this.oRefusal = null

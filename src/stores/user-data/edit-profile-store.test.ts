@@ -223,6 +223,27 @@ describe('what opens an account', () => {
     expect([changes.oField, changes.oRefusal]).toEqual(['password', expect.anything()])
   })
 
+  it('a dialog that waits for its answer stays until that has come: else nobody hears of a refusal', async () => {
+    const { store } = await open('anna')
+    const { changes, deletion } = store
+    changes.open(modules.GuardedField.Password)
+    const changing = changes.editPassword({ current_password: 'wrong one', password: 'Another-Harbour-1' })
+    changes.close()
+    await changing
+    expect([changes.oField, changes.oRefusal?.message]).toEqual(['password', 'forms.errors.wrong_password'])
+    changes.close()
+    expect(changes.oField).toBeNull()
+
+    await deletion.start()
+    await deletion.confirm('')
+    const deleting = deletion.enterPassword('wrong one')
+    deletion.cancel()
+    expect(deletion.oStep).toBe('Password')
+    await deleting
+    deletion.cancel()
+    expect(deletion.oStep).toBeNull()
+  })
+
   it('too many wrong passwords close the dialog; the record tells of the lock on the next visit', async () => {
     const { store } = await open('clara')
     store.changes.open(modules.GuardedField.Password)

@@ -31,7 +31,9 @@ export class GuardedChanges {
     this.oRefusal = null
     this.oField = field
   }
+  /** Not before the answer: whoever has left would take a refused change for done, and a done one for cancelled. */
   @actionBound @log() close() {
+    if (this.fieldUpdating) return
     this.oRefusal = null
     this.oField = null
   }
