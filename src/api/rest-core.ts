@@ -118,7 +118,8 @@ export async function sendRequest<T = unknown>(restData: RestData, config: Reque
   return result
 }
 
-function isRetryable({ success, code, data }: ApiResult, statuses: number[] = []): boolean {
+/** The back end has not answered, or not what it will answer later. */
+export function isRetryable({ success, code, data }: ApiResult, statuses: number[] = []): boolean {
   if (success) return false
   if (!code || code >= SERVER_ERROR_MIN_CODE || statuses.includes(code)) return true
   return code < 400 && !hasErrors(data) // something else answered in the back end's place

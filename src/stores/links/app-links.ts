@@ -1,4 +1,4 @@
-import { isRecord, type RestData } from 'src/api/rest-core'
+import { isRecord, isRetryable, type RestData } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
 import { Environment } from 'src/core/environment'
 
@@ -23,7 +23,7 @@ function readToken(url: string): string | null {
 
 async function resolve(token: string, restData: RestData): Promise<LinkParams | null> {
   const result = await RestApi.getInviteParams(token, restData)
-  if (!result.success && !result.code) resolutions.delete(token)
+  if (isRetryable(result)) resolutions.delete(token)
   const params: unknown = result.success ? result.data?.params : null
   return isRecord(params) ? params : null
 }

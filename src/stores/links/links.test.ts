@@ -271,10 +271,14 @@ it('a link is followed once, though the phone hands it over while it is being re
   runOn('browser')
 })
 
-it('a link that could not be read without a connection is read once there is one', async () => {
+it.each([
+  ['without a connection', () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['while the back end was being restarted', async () => new Response('<h1>Bad Gateway</h1>', { status: 502 })],
+  ['before a hotel’s sign-in', async () => new Response('<h1>Welcome</h1>')],
+])('a link that could not be read %s is read with the next press', async (_, answer) => {
   const link = await createLink(talk())
-  const noNetwork = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(answer)
   expect(await links.getFollowableUrl(link, restData)).toBe('')
-  noNetwork.mockRestore()
+  fetched.mockRestore()
   expect(await links.getFollowableUrl(link, restData)).toMatch(/^quorl-prod:/)
 })
