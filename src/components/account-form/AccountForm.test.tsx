@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
+import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/account-types'
 import type { UserFields } from 'src/storage/adapters/general-settings'
 import { AuthStore } from 'src/stores/auth/auth-store'
@@ -84,6 +85,23 @@ it('the server’s settings say what has to be filled, and whose lock can be swi
   fireEvent.click(screen.getByText('buttons.create_account'))
   await waitFor(() => expect(screen.getByText('forms.errors.title_short')).toBeTruthy())
   expect(store.sendForm).not.toHaveBeenCalled()
+})
+
+it('industries that the back end could not name come once it can: no company could be registered without', async () => {
+  const data = [{ id: 1, key: 'healthcare', level: 1 as const, parent_sector_id: null }]
+  const fetched = vi
+    .spyOn(RestApi, 'getEconomicSectors')
+    .mockResolvedValueOnce({ success: false, errors: [] })
+    .mockResolvedValue({ success: true, code: 200, data, errors: [] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  await show(AccountType.Company, () => store.economicSectorsStore.setList([]))
+  await act(async () => undefined)
+  expect([fetched.mock.calls.length, store.economicSectorsStore.list]).toEqual([1, []])
+  await act(async () => vi.advanceTimersByTime(60_000))
+  expect(store.economicSectorsStore.list).toEqual(data)
+  await act(async () => vi.advanceTimersByTime(60_000))
+  expect(fetched).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
 })
 
 it('without settings for a type there is nothing to fill', async () => {

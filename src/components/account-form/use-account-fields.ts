@@ -6,6 +6,7 @@ import type { UserDataStore } from 'src/stores/user-data/user-data-store'
 import { type Entry, FIELD_LISTS } from './field-lists'
 
 const NO_ENTRIES: readonly Entry[] = []
+const SECTORS_PERIOD_MS = 10_000
 
 const getField = (entry: Entry) => ('row' in entry ? entry.row.name : entry.field)
 
@@ -22,10 +23,16 @@ export function useAccountFields(
     onOpenChange?.(open)
   }
 
+  const hasSectors = accountType === AccountType.Company || accountType === AccountType.Department
+  const lacksSectors = hasSectors && !economicSectorsStore.list.length
   useEffect(() => {
-    const hasSectors = accountType === AccountType.Company || accountType === AccountType.Department
-    if (hasSectors && !economicSectorsStore.list.length) void economicSectorsStore.fetchEconomicSectors()
-  }, [accountType, economicSectorsStore])
+    if (!lacksSectors) return
+    const load = () => void economicSectorsStore.fetchEconomicSectors()
+    load()
+    // Nobody can choose from an empty list, nor send a form that asks for it.
+    const timer = setInterval(load, SECTORS_PERIOD_MS)
+    return () => clearInterval(timer)
+  }, [lacksSectors, economicSectorsStore])
   // Whoever comes back to a form sees at once what the server would refuse.
   useEffect(() => {
     if (store.isExistingData) void form.trigger()
