@@ -76,20 +76,23 @@ function getPage(editor: Editor): string {
 }
 
 /** The field as the rest of the app knows it. */
-function toField(editor: Editor): WritingField {
+export function toField(editor: Editor): WritingField {
   const { selection, undoManager } = editor
   /** So many pieces of work are under way that are to be undone whole, unless somebody writes meanwhile. */
   let whole = 0
   let isWritten = false
+  /** Whether somebody has undone something since a file came. */
+  let isNoted = false
   editor.on('BeforeAddUndo', event => {
     if (event.originalEvent?.type.startsWith('key')) isWritten = true
     if (whole && !isWritten) event.preventDefault()
   })
   editor.on('input', () => void (isWritten = true))
-  // It would go back behind what has not been noted.
+  // It would go back behind what has not been noted, and nothing would bring that again.
   editor.on('BeforeExecCommand', ({ command }) => {
-    if (!whole || isWritten || command.toLowerCase() !== 'undo') return
+    if (!whole || isNoted || command.toLowerCase() !== 'undo') return
     isWritten = true
+    isNoted = true
     undoManager.add()
   })
   return {
@@ -123,6 +126,7 @@ function toField(editor: Editor): WritingField {
     together: async work => {
       undoManager.add()
       if (!whole) isWritten = false
+      isNoted = false
       whole++
       try {
         return await work()
@@ -132,7 +136,10 @@ function toField(editor: Editor): WritingField {
       }
     },
     // Its command would be a step of undoing.
-    fit: () => void editor.dispatch('ResizeContent'),
+    fit: () => {
+      isNoted = false
+      editor.dispatch('ResizeContent')
+    },
     follow: () => void editor.dispatch('ScrollWindow'),
     close: () => editor.remove(),
   }
