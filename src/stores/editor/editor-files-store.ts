@@ -21,6 +21,7 @@ import { isPreviewable } from './insert-kind'
 import { InsertQuestions } from './insert-questions'
 import { findQuietPlace, findTile, getDistance, preparePlaceForTile } from './tile-place'
 import { createFileTile } from './tiles/file-tile'
+import { TILES } from './tiles/tile-classes'
 
 export type AddedFile = {
   /** By which its tile is to name it; any when nobody asks for it. */
@@ -158,22 +159,31 @@ export class EditorFilesStore extends BaseStore {
 
   /** Group after group, in the order of the files. Answers how many there are. */
   private async insertInTurn(saving: readonly Promise<SavedFile | null>[], isOver: () => boolean, insert: Insert) {
-    let count = 0
-    /** The tile behind which the next ones go. */
-    let last = ''
+    const groups: SavedFile[][] = []
     for (const group of MediaService.sliceArrayToChunks(saving)) {
       const added = (await Promise.all(group)).filter(file => file !== null)
       if (added.length && !isOver()) {
-        if (!last || !this.insertAt(last, added, false, false)) insert(added)
-        last = added.at(-1)!.url
+        const urls = this.getShownUrls()
+        const isShown = ({ url }: SavedFile) => urls.has(url)
+        // Somebody has undone their coming: once others have come, doing it again would not bring them back.
+        const undone = groups.filter(files => !files.some(isShown)).flat()
+        const all = [...undone, ...added]
+        const last = groups.flat().findLast(isShown)?.url
+        if (!last || !this.insertAt(last, all, false, false)) insert(all)
+        groups.push(added)
       }
       this.endSaving(added)
-      count += added.length
       // Several may be ready at once: whoever looks at the page sees it move.
       await new Promise(resolve => setTimeout(resolve))
     }
     this._editorStore.updateContent()
-    return count
+    return groups.flat().length
+  }
+
+  private getShownUrls(): Set<string | undefined> {
+    const { oEditor, oContent } = this._editorStore
+    const tiles = (oEditor?.body ?? parseHtml(oContent)).querySelectorAll<HTMLElement>(TILES)
+    return new Set(Array.from(tiles, ({ dataset }) => dataset.url))
   }
 
   /** What was recorded for the message goes into it, and the recorder closes. */

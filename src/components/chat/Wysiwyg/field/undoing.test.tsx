@@ -1,4 +1,8 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Editor } from 'hugerte'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { EditorStore } from 'src/stores/editor/editor-store'
+import type { RootStore } from 'src/stores/root-store'
+import type { SessionStore } from 'src/stores/session/session-store'
 
 /** HugeRTE looks at it when it is loaded, and the test's page has none. */
 vi.hoisted(() => Object.defineProperty(document, 'compatMode', { value: 'CSS1Compat', configurable: true }))
@@ -6,14 +10,33 @@ vi.hoisted(() => Object.defineProperty(document, 'compatMode', { value: 'CSS1Com
 import { hugerte } from './component'
 import { toField } from './create-field'
 
-test('files that come while somebody writes are still there when that is undone and done again', async () => {
-  const target = document.body.appendChild(document.createElement('div'))
+const files = {
+  writeEditorFileChunk: async () => '',
+  getEditorFile: async () => new Blob(),
+  getEditorFileHash: (name: string) => `hash of ${name}`,
+  getEditorFileUrl: async (name: string) => `blob:${name}`,
+  getEditorFileNames: async () => [],
+}
+const session = { db: { files }, userSettingsStore: {}, communicationStore: { oIsInitialized: true, cUnsentQmails: [] } }
+
+let store: EditorStore
+let editor: Editor
+beforeEach(async () => {
   const options = { inline: true, skin: false, content_css: false, menubar: false, toolbar: false } as const
+  const target = document.body.appendChild(document.createElement('div'))
   // The test's page can't clean markup.
-  const [editor] = await hugerte.init({ ...options, target, xss_sanitization: false })
-  onTestFinished(() => editor.remove())
-  const field = toField(editor)
-  field.setHtml('<p>Findings</p>')
+  ;[editor] = await hugerte.init({ ...options, target, xss_sanitization: false })
+  store = new EditorStore({} as RootStore, session as unknown as SessionStore)
+  store.restore('<p>Findings</p>', new Map())
+  store.setEditor(toField(editor))
+})
+afterEach(() => {
+  store.destroy()
+  editor.remove()
+})
+
+test('files that come while somebody writes are still there when that is undone and done again', async () => {
+  const field = store.oEditor!
   const add = (text: string) => {
     field.body.querySelector('p')!.append(text)
     field.fit()
@@ -30,4 +53,16 @@ test('files that come while somebody writes are still there when that is undone 
   })
   for (let i = 0; i < 3; i++) field.run('Undo')
   expect(field.body.textContent).toBe('Findings')
+})
+
+test('who undoes something while files are coming loses none of them', async () => {
+  const names = Array.from({ length: 12 }, (_, i) => `${i}.txt`)
+  const readNames = () =>
+    Array.from(store.oEditor!.body.querySelectorAll<HTMLElement>('[data-url]'), ({ dataset }) => dataset.name)
+  const adding = store._editorFilesStore.addFiles(names.map(name => ({ name, blob: new Blob([name]) })))
+  await vi.waitUntil(() => readNames().length)
+  editor.execCommand('Undo')
+  expect(readNames()).toEqual([])
+  await adding
+  expect(readNames()).toEqual(names)
 })
