@@ -152,3 +152,21 @@ it.each([
   const shown = Array.from(body.children, line => line.textContent.replaceAll('\u00A0', ' ').trim())
   expect(shown.join('|')).toBe(lines)
 })
+
+it('what is on its way while its place is lost, as by undoing, goes behind the line of the caret', () => {
+  editor.restore('<p>Dear Ben</p><p>Take 50 mg</p><p>Bye</p>', new Map())
+  const field = createTestField()
+  editor.setEditor(field)
+  const putCaret = (node: Node, place: number) => {
+    const caret = document.createRange()
+    caret.setStart(node, place)
+    field.setRange(caret)
+  }
+  putCaret(field.body, 0) // where browsers put it when all of the text is replaced
+  const insert = editor.keepCaret()
+  putCaret(field.body.children[1].firstChild!, 6)
+  insert('Findings')
+  expect(Array.from(field.body.childNodes, line => line.textContent!.replaceAll('\u00A0', ' '))).toEqual([
+    ...['Dear Ben', 'Take 50 mg Findings', 'Bye'],
+  ])
+})

@@ -26,6 +26,7 @@ export function insertQuietly(place: Range, end: Range, html: string) {
   const nodes = [...parseHtml(html).childNodes]
   const paragraph = getElementAt(end)!
   if (!nodes.some(({ nodeName }) => isBlockName(nodeName))) {
+    if (!paragraph.contains(place.startContainer)) return paragraph.append('\u00A0', ...nodes)
     const rest = end.cloneRange()
     rest.setStart(place.startContainer, place.startOffset)
     const [isBehindWord, isBeforeWord] = [/\S$/.test(readBefore(place)), /^\S/.test(rest.toString())]
@@ -53,8 +54,10 @@ export function findQuietPlace(field: WritingField, place: Range): Range | null 
   const written = passed.cloneContents()
   for (const tile of written.querySelectorAll(TILES)) tile.remove()
   if (!written.textContent.trim()) return null
+  // All of the text may have been replaced, as by undoing: then its place is lost.
+  const line = place.startContainer === field.body ? caret : place
   const end = place.cloneRange()
-  end.selectNodeContents(getElementAt(place)?.closest(BLOCKS) ?? field.body)
+  end.selectNodeContents(getElementAt(line)?.closest(BLOCKS) ?? field.body)
   end.collapse(false)
   return end
 }
