@@ -17,7 +17,11 @@ const files = {
   getEditorFileUrl: async (name: string) => `blob:${name}`,
   getEditorFileNames: async () => [],
 }
-const session = { db: { files }, userSettingsStore: {}, communicationStore: { oIsInitialized: true, cUnsentQmails: [] } }
+const session = {
+  db: { files },
+  userSettingsStore: {},
+  communicationStore: { oIsInitialized: true, cUnsentQmails: [] },
+}
 
 let store: EditorStore
 let editor: Editor
@@ -47,11 +51,11 @@ test('files that come while somebody writes are still there when that is undone 
     add(' today')
     editor.undoManager.add() // somebody pauses
     add(' [second]')
-    field.run('Undo')
-    field.run('Redo')
+    editor.execCommand('Undo')
+    editor.execCommand('Redo')
     expect(field.body.textContent).toBe('Findings [first] today [second]')
   })
-  for (let i = 0; i < 3; i++) field.run('Undo')
+  for (let i = 0; i < 3; i++) editor.execCommand('Undo')
   expect(field.body.textContent).toBe('Findings')
 })
 
