@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
 import { DeviceKind, DeviceType, OsName } from 'src/core/device/device-facts'
 import type { ContactBooksManager as Books } from 'src/stores/contact-books/contact-books-manager'
 import type { SearchManager } from 'src/stores/search/search-manager'
@@ -99,6 +100,15 @@ it('a book takes a name of one letter, but none of blanks', () => {
   fireEvent.change(name, { target: { value: 'X' } })
   fireEvent.submit(name)
   expect(manager.confirmEdit).toHaveBeenCalledExactlyOnceWith(1, 'X')
+})
+
+it('a book that the disk refuses is told of', async () => {
+  const tell = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  show(2, { oEditContactBookId: true, confirmEdit: () => Promise.reject(new Error('disk full')) })
+  const name = screen.getByRole('textbox')
+  fireEvent.change(name, { target: { value: 'X' } })
+  fireEvent.submit(name)
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
 })
 
 it.each([

@@ -40,7 +40,7 @@ export const ContactBooksManager = observer(function ContactBooksManager() {
       initialName={edited && getBookName(edited.name, t)}
       initialIcon={edited?.icon || 1}
       onCancel={books.cancelEdit}
-      onConfirm={(name, icon) => name && icon && void books.confirmEdit(icon, name)}
+      onConfirm={(name, icon) => name && icon && attempt(() => books.confirmEdit(icon, name))()}
     />
   ) : (
     <div className={styles.bar}>
