@@ -113,6 +113,15 @@ describe('the form of an account', () => {
     await store.sendForm()
   })
 
+  it('opens also while the disk refuses the company', async () => {
+    const { store } = await open('dora.winter')
+    const refuse = vi.fn().mockRejectedValue(new Error('disk full'))
+    Object.assign(store._session.contactsStore, { getShortContact: refuse })
+    await store.load()
+    expect([store.hasFailed, store.formValues.company]).toMatchObject([false, [{ id: server.idOf('clinic') }]])
+    expect(refuse).toHaveBeenCalled()
+  })
+
   it('new settings publish nothing of an account that exists', async () => {
     const { store } = await open('anna')
     store.setFieldPrivacy('city', true)

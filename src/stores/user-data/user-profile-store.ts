@@ -97,7 +97,9 @@ export class UserProfileStore extends BaseStore {
 
   @bind async getParentContact(id: string | null | undefined): Promise<ShortContact | null> {
     if (!id) return null
-    if (this._session) return this._session.contactsStore.getShortContact(id)
+    // A disk that refuses the company hides nobody who belongs to it.
+    const known = await this._session?.contactsStore.getShortContact(id).catch(() => null)
+    if (known) return known
     const found = await ContactsStore.fetchUser(id, this.restData)
     if (!found) return { id, updatedAt: Date.now(), accountType: AccountType.Unknown }
     return Adapters.Rest.getFullContact(await this.withPicture(found))
