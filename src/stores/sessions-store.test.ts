@@ -459,12 +459,15 @@ describe('a restart', () => {
     await expect.poll(() => isAccepted(ben.oToken)).toBe(false)
   })
 
-  it('whoever logs out while the server is away is logged out there by the next start, once', async () => {
+  it.each([
+    ['is away', 503],
+    ['has no time', 429],
+  ])('whoever logs out while the server %s is logged out there by the next start, once', async (_, status) => {
     const anna = await device.signIn(root, 'anna')
     const ben = await device.signIn(root, 'ben')
     const countRequests = () => device.countRequests('registered_accounts/logout')
     const before = await countRequests()
-    await device.answer('registered_accounts/logout', 503, 2)
+    await device.answer('registered_accounts/logout', status, 2)
     await root.sessionsStore.removeAllSessions()
     await expect.poll(countRequests).toBe(before + 2)
     expect(await Promise.all([anna, ben].map(({ oToken }) => isAccepted(oToken)))).toEqual([true, true])

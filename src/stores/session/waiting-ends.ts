@@ -5,6 +5,7 @@ import type { PublicSQL } from 'src/storage/public-sql'
 import type { SessionsStore } from '../sessions-store'
 import { PublicSettingKey, readPublicSetting } from '../settings/public-settings'
 import { endLogin } from './end-login'
+import { SOCKET_REGISTRATION_RETRY } from './socket-registration'
 
 /** Logins that have ended here, enciphered like the saved ones, by ids of their own. */
 type WaitingEnds = Record<string, string>
@@ -59,14 +60,13 @@ export async function tellWaitingEnds(store: SessionsStore): Promise<void> {
 }
 
 async function tell(store: SessionsStore, id: string, userId: string, token: string) {
-  const publicData = store._root.settingsStore.cPublicRestData
-  const restData = (access: string): RestData => ({ ...publicData, type: 'Private', access: { token: access } })
+  const retry = { ...SOCKET_REGISTRATION_RETRY, delayMs: PAUSE_MS, shouldContinue: () => !store.destroyed }
+  const restData: RestData = { ...store._root.settingsStore.cPublicRestData, type: 'Private', access: { token }, retry }
   const getNewToken = async () => {
-    const { success, data } = await RestApi.refreshToken(restData(token))
+    const { success, data } = await RestApi.refreshToken(restData)
     return success ? data.token : token
   }
-  const retry = { retries: Infinity, delayMs: PAUSE_MS, shouldContinue: () => !store.destroyed }
-  const { code } = await endLogin(userId, { ...restData(token), access: { token, getNewToken }, retry })
+  const { code } = await endLogin(userId, { ...restData, access: { token, getNewToken } })
   tokensInWork.delete(token)
   const isAnswered = code !== undefined && code < SERVER_ERROR_MIN_CODE
   // Where that fails, the next start tells it once more.
