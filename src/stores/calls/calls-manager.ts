@@ -57,7 +57,10 @@ export class CallsManager extends BaseStore {
   @observable accessor oShowCallerBoardModal = false
   @observableRef accessor oPreparingCall: PreparingCall | null = null
   @observable accessor oMakingCall = false
-  /** Declined without a connection, they would ring again. Who is invited to the same call once more has another one. */
+  /**
+   * Declined without a connection, or taken and ended, they would ring again. Who is invited to the same call once more has
+   * another one.
+   */
   private readonly declinedRequests = new Set<string>()
 
   constructor(readonly _session: SessionStore) {
@@ -262,7 +265,7 @@ export class CallsManager extends BaseStore {
   @bind @log() removeCallFromCalls(callId: string) {
     const call = this.oCalls.get(callId)
     if (!call) return
-    if (call.localDeclined) this.declinedRequests.add(call.requestId)
+    if (call.localDeclined || (call.caller && call.isEndedHere)) this.declinedRequests.add(call.requestId)
     const prepared = this.oPreparingCall
     if (prepared && !prepared.out && prepared.inCallId === callId) this.cancelPreparedCall() // nobody is there any more
     this.setCalls(new Map([...this.oCalls].filter(([id]) => id !== callId)))

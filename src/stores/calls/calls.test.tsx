@@ -675,14 +675,20 @@ describe('after a lost connection', () => {
   })
 
   it('a call that was declined or ended meanwhile neither rings again nor goes on', async () => {
-    for (const end of ['declineCall', 'closeCall'] as const) {
+    const accept = () => callOf(ben).acceptCall(false)
+    const ends: Record<string, (() => void)[]> = {
+      declined: [ben.disconnect, () => callOf(ben).declineCall()],
+      ended: [accept, ben.disconnect, () => callOf(ben).closeCall()],
+      'taken and ended': [ben.disconnect, accept, () => callOf(ben).closeCall()],
+    }
+    for (const [name, steps] of Object.entries(ends)) {
       await exchange.call(anna, BEN)
-      if (end === 'closeCall') callOf(ben).acceptCall(false)
-      await exchange.wait()
-      ben.disconnect()
-      callOf(ben)[end]()
+      for (const step of steps) {
+        step()
+        await exchange.wait()
+      }
       await register(ben)
-      expect([end, ...people()]).toEqual([end])
+      expect([name, ...people()]).toEqual([name])
     }
   })
 
