@@ -1,9 +1,20 @@
 import { LocalCryptoService } from 'src/core/local-crypto-service'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL } from 'src/storage/public-sql'
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { SessionsStore } from '../sessions-store'
+import { PublicSettingKey } from '../settings/public-settings'
 import { endForSure } from './waiting-ends'
+
+const fetch = vi.fn<typeof globalThis.fetch>()
+const publicDb = new PublicSQL(createMemorySettings('ends'))
+const store = { _root: { publicDb, settingsStore: { cPublicRestData: { locale: 'en' } } } } as unknown as SessionsStore
+const USER = '1'.repeat(16)
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', fetch)
+  vi.spyOn(LocalCryptoService, 'encrypt').mockImplementation(async text => text)
+})
 
 it('an old login ends at the server also where that can not renew it at once', async () => {
   const answer = (status: number, body: object = {}) => Response.json(body, { status })
@@ -13,18 +24,23 @@ it('an old login ends at the server also where that can not renew it at once', a
     answer(200, { data: { token: 'new' } }),
     answer(200),
   ]
-  const fetch = vi.fn<typeof globalThis.fetch>(async () => answers.shift()!)
-  vi.stubGlobal('fetch', fetch)
-  vi.spyOn(LocalCryptoService, 'encrypt').mockResolvedValue('')
+  fetch.mockImplementation(async () => answers.shift()!)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const _root = {
-    publicDb: new PublicSQL(createMemorySettings('ends')),
-    settingsStore: { cPublicRestData: { locale: 'en' } },
-  }
-  await endForSure({ _root } as unknown as SessionsStore, '1'.repeat(16), 'old')
+  await endForSure(store, USER, 'old')
   await vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(5000)
     expect(answers).toEqual([])
   })
+  vi.useRealTimers()
   expect(fetch.mock.lastCall?.[1]?.headers).toMatchObject({ 'Authentication-Token': 'new' })
+})
+
+it('a login of which only a proxy has heard is ended by a later start', async () => {
+  const page = new Response('<h1>Blocked</h1>', { status: 403 })
+  fetch.mockResolvedValueOnce(page).mockImplementation(async () => Response.json({}))
+  await endForSure(store, USER, 'first')
+  await vi.waitFor(() => expect(page.bodyUsed).toBe(true))
+  await endForSure(store, USER, 'second')
+  const readEnds = async () => Object.values(await publicDb.Setting.read.single(PublicSettingKey.WaitingEnds))
+  await vi.waitFor(async () => expect(await readEnds()).toEqual([JSON.stringify([USER, 'first'])]))
 })

@@ -1,5 +1,5 @@
 import { RestApi } from 'src/api/rest-api'
-import { type RestData, SERVER_ERROR_MIN_CODE } from 'src/api/rest-core'
+import type { RestData } from 'src/api/rest-core'
 import { LocalCryptoService } from 'src/core/local-crypto-service'
 import type { PublicSQL } from 'src/storage/public-sql'
 import type { SessionsStore } from '../sessions-store'
@@ -11,6 +11,8 @@ import { SOCKET_REGISTRATION_RETRY } from './socket-registration'
 type WaitingEnds = Record<string, string>
 
 const PAUSE_MS = 30_000
+/** No such login, or account. Anything else, such as a proxy's page in the server's place, says nothing of it. */
+const OVER = [401, 410]
 
 /** Logging everybody out comes to one login by two roads. */
 const tokensInWork = new Set<string>()
@@ -66,9 +68,9 @@ async function tell(store: SessionsStore, id: string, userId: string, token: str
     const { success, data } = await RestApi.refreshToken(restData)
     return success ? data.token : token
   }
-  const { code } = await endLogin(userId, { ...restData, access: { token, getNewToken } })
+  const { success, code } = await endLogin(userId, { ...restData, access: { token, getNewToken } })
   tokensInWork.delete(token)
-  const isAnswered = code !== undefined && code < SERVER_ERROR_MIN_CODE
   // Where that fails, the next start tells it once more.
-  if (isAnswered) await change(store._root.publicDb, ends => delete ends[id]).catch(() => undefined)
+  if (success || OVER.includes(code!))
+    await change(store._root.publicDb, ends => delete ends[id]).catch(() => undefined)
 }
