@@ -476,6 +476,15 @@ describe('a restart', () => {
     await expect.poll(() => device.publicDb.Setting.read.single(PublicSettingKey.WaitingEnds)).toEqual({})
   })
 
+  it('whoever logs out and closes the app at once is logged out at the server by the next start', async () => {
+    const { userId, oToken, editorStore } = await device.signIn(root, 'anna')
+    vi.spyOn(editorStore._editorFilesStore, 'clearTrash').mockReturnValue(new Promise(() => undefined))
+    void root.sessionsStore.removeSession(userId)
+    await expect.poll(() => device.readSavedToken(userId)).toBeNull()
+    root = await device.start()
+    await expect.poll(() => isAccepted(oToken)).toBe(false)
+  })
+
   it('whoever is just coming back is logged out with all others, also when that fails', async () => {
     const ben = await device.signIn(root, 'ben')
     const anna = await device.signIn(root, 'anna')

@@ -1,5 +1,4 @@
 import { actionBound, compareStructural, reaction } from 'mobx'
-import type { RestData } from 'src/api/rest-core'
 import { loseNothing, type WhenClosed } from 'src/api/socket-api'
 import {
   CallSocketMessage,
@@ -37,7 +36,7 @@ import { SessionPrompts } from './session-prompts'
 import { END_ORDER, makeSessionStores, type SessionStores } from './session-stores'
 import { SocketRegistration } from './socket-registration'
 import { TurnAccess } from './turn-access'
-import { endForSure } from './waiting-ends'
+import { noteEnd } from './waiting-ends'
 
 export type GuestData = {
   uuid: string
@@ -365,13 +364,6 @@ export class SessionStore extends SessionBase {
     LocalEvents.emit(event, this.userId)
   }
 
-  /** Nobody waits for the server's answer. */
-  private endLogin(restData: RestData): unknown {
-    if (!this.isGuest && !Environment.isWeb)
-      return endForSure(this._root.sessionsStore, this.userId, restData.access!.token)
-    return this.startInBackground(endLogin(this.userId, restData))
-  }
-
   /**
    * `forget`: this device no longer remembers the login. `logOut`: it ends on the server too. After a restart for an
    * update or a failed start, a saved login must still be good; browsers and guests have none that could come back.
@@ -388,8 +380,10 @@ export class SessionStore extends SessionBase {
     let isWhole = true
     /** Nobody will ever open again what is stored here. */
     const isOver = () => this.isGuest || this.wasDeleted
-    const forgetLogin = () =>
-      !this.isGuest && !Environment.isWeb && HaystackService.update(publicDb, this.userId, null, { Token: null })
+    const isRemembered = !this.isGuest && !Environment.isWeb
+    const forgetLogin = () => isRemembered && HaystackService.update(publicDb, this.userId, null, { Token: null })
+    /** Nobody waits for the server's answer. */
+    let tellEnd = (): unknown => this.wasDeleted || this.startInBackground(endLogin(this.userId, restData))
     const steps: (() => unknown)[] = [
       // What is seen goes first: the next user is there already.
       () => BaseStore.removeNotification(this.userId),
@@ -399,6 +393,11 @@ export class SessionStore extends SessionBase {
       () => this.turn.close(),
       () => this.guestTime.close(),
       () => this.profiles.close(),
+      // First: an app that ends before the rest is done tells the server with its next start.
+      async () => {
+        if (logOut && isRemembered)
+          tellEnd = await noteEnd(this._root.sessionsStore, this.userId, restData.access!.token)
+      },
       () => forget && forgetLogin(),
       ...END_ORDER.map(field => () => this[field]?.destroy()),
       // Of what was being written nobody will ever find the files again.
@@ -406,7 +405,7 @@ export class SessionStore extends SessionBase {
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut, loseNothing),
       () => this.deletionAnswer, // the back end may be slow: by now nothing arrives here any more
       () => !forget && this.wasDeleted && forgetLogin(),
-      () => logOut && !this.wasDeleted && this.endLogin(restData),
+      () => logOut && tellEnd(),
       () => isOver() && forgetWebData(this.userId),
       () => this.db.destroy(Environment.isWeb || isOver()),
       // By the folder, which may be gone already, the next start finds what is left.

@@ -32,10 +32,11 @@ function change(publicDb: PublicSQL, apply: (ends: WaitingEnds) => unknown): Pro
 
 /**
  * Until the server hears of it, the account counts as logged in here, and whoever has copied the token gets in: without a
- * connection it is told later, if need be by the next start. Resolves once it can't be forgotten any more.
+ * connection it is told later, if need be by the next start. Resolves once it can't be forgotten any more; the result tells
+ * it.
  */
-export async function endForSure(store: SessionsStore, userId: string, token: string): Promise<void> {
-  if (tokensInWork.has(token)) return
+export async function noteEnd(store: SessionsStore, userId: string, token: string): Promise<() => void> {
+  if (tokensInWork.has(token)) return () => undefined
   tokensInWork.add(token)
   const id = crypto.randomUUID()
   try {
@@ -44,7 +45,12 @@ export async function endForSure(store: SessionsStore, userId: string, token: st
   } catch (error) {
     console.error('The end of a login is told only now:', error)
   }
-  void tell(store, id, userId, token)
+  return () => void tell(store, id, userId, token)
+}
+
+export async function endForSure(store: SessionsStore, userId: string, token: string): Promise<void> {
+  const tellEnd = await noteEnd(store, userId, token)
+  tellEnd()
 }
 
 /** Those that earlier runs could not tell. */
