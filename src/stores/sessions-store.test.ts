@@ -485,6 +485,18 @@ describe('a restart', () => {
     await expect.poll(() => isAccepted(oToken)).toBe(false)
   })
 
+  it('nobody stays logged in for as long as the end of another one takes', async () => {
+    const [anna, ben] = [await device.signIn(root, 'anna'), await device.signIn(root, 'ben')]
+    let goOn = () => {}
+    const deletion = new Promise<void>(resolve => (goOn = resolve))
+    vi.spyOn(anna.editorStore._editorFilesStore, 'clearTrash').mockReturnValue(deletion)
+    const end = root.sessionsStore.removeAllSessions()
+    await expect.poll(() => device.readSavedToken(ben.userId)).toBeNull()
+    expect(signedIn()).toEqual([])
+    goOn()
+    await end
+  })
+
   it('whoever is just coming back is logged out with all others, also when that fails', async () => {
     const ben = await device.signIn(root, 'ben')
     const anna = await device.signIn(root, 'anna')

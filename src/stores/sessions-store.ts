@@ -263,8 +263,9 @@ export class SessionsStore extends BaseStore {
     this.setEnding(this.oEnding + 1) // an update that waits for an end waits for the last one
     try {
       const forgotten = forgetOthers() // somebody may close the app as soon as the window is empty
-      // Those that are still starting end as soon as they are there.
-      for (const id of new Set([...this.oSessions.keys(), ...this.queue.keys])) await this.removeSession(id, forUpdate)
+      // All at once: a guest's studies take a while to delete. Those that are still starting end as soon as they are there.
+      const ids = new Set([...this.oSessions.keys(), ...this.queue.keys])
+      await Promise.all(Array.from(ids, id => this.removeSession(id, forUpdate)))
       await forgotten
       await forgetOthers() // who was just starting has saved a new one
     } finally {
