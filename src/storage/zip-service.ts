@@ -38,7 +38,7 @@ async function createNativeReader(url: string): Promise<Reader<string>> {
   return new (class extends Reader<string> {
     override size = size
     override async readUint8Array(offset: number, length: number) {
-      if (offset >= size) return new Uint8Array() // an archive can name any place
+      if (offset < 0 || offset >= size) return new Uint8Array() // an archive can name any place
       if (offset < start || offset + length > start + piece.length) {
         const blob = await fetchRange(url, offset, Math.min(Math.max(length, PIECE_SIZE), size - offset))
         if (!blob) throw new Error(ERR_UNREADABLE)

@@ -216,6 +216,12 @@ it('a file that can not be read back for a moment is no forgery: it is not sent 
 it.each([
   ['can not be opened', () => vi.mocked(ZipService.readFromURL).mockRejectedValueOnce(new Error(ERR_UNREADABLE))],
   ['has images that take too long', () => vi.spyOn(MediaService, 'getSha256FromBlob').mockResolvedValueOnce(null)],
+  [
+    'has an image larger than the memory',
+    () =>
+      vi.spyOn(MediaService, 'getSha256FromBlob').mockRejectedValueOnce(new Error('Array buffer allocation failed')),
+  ],
+  ['is not fetched', () => vi.mocked(ZipService.readFromURL).mockRejectedValueOnce(new TypeError('Failed to fetch'))],
 ])('an archive that %s for a moment is no forgery: it is not sent again', async (_, fail) => {
   const [anna, ben] = await start(ANNA, BEN)
   const archive = await makeSeries('study', [makeImage('first')])

@@ -327,8 +327,9 @@ const readArchiveHash = (files: Files, record: FileRecord) =>
       const digests: string[] = []
       for (const entry of entries.filter(({ directory }) => !directory).sort((a, b) => order(a) - order(b))) {
         const image = await ZipService.getBlobData(entry)
-        if (!image || !(await isImage(image))) throw new Error(`${entry.filename} is no image`)
-        const digest = await MediaService.getSha256FromBlob(image)
+        if (!image || !(await isImage(image))) throw new Error(`No image: ${entry.filename}`)
+        // The memory may be short for an image as a whole.
+        const digest = await MediaService.getSha256FromBlob(image).catch(() => null)
         if (!digest) throw unreadable(record.hash)
         digests.push(digest)
       }
@@ -338,12 +339,15 @@ const readArchiveHash = (files: Files, record: FileRecord) =>
     }
   })
 
+/** How failures begin that say nothing of what an archive holds. Names in it stand behind, and can't pass for one. */
+const PASSING = /^(HTTP error |Failed to fetch|Load failed|network ?error|Codec out of memory)/i
+
 /** The name that a stored file should have. */
 function readBack(files: Files, record: FileRecord) {
   const readPlain = () => readHash(files, record)
   if (record.type !== DICOM_ZIP_MIME) return readPlain()
   return readArchiveHash(files, record).catch(error => {
-    if (error instanceof Unreadable || error.message === ERR_UNREADABLE) throw error
+    if (error instanceof Unreadable || error.message === ERR_UNREADABLE || PASSING.test(error.message)) throw error
     return readPlain() // what is no archive is read as it lies, and has another name
   })
 }
