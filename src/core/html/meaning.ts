@@ -1,6 +1,7 @@
 import { writeOutFields } from './fields'
 import { Flow, getFlow, isBlockName, MAYBE_HIDDEN } from './flow'
 import { writeOutMath } from './math'
+import { keepNumbers, removeAllTurns } from './number-order'
 
 /** What can be kept by another name. */
 const OTHER_NAMES: Record<string, string> = {
@@ -25,56 +26,6 @@ function wrap(element: Element, name: string) {
 function keepApart(element: Element) {
   if (element.previousSibling) element.before(' ')
   if (element.nextSibling) element.after(' ')
-}
-
-/** They turn the order of any letters around: 12 mg would be read as 21. */
-const TURNS = /[\u202d\u202e]/g
-/** Nobody sees them. They belong to letters that are written from the right; between digits they turn these around, too. */
-const MARK = '[\\u061c\\u200e\\u200f\\u202a-\\u202c\\u2066-\\u2069]'
-const MARKS = new RegExp(MARK, 'g')
-const MARKED_NUMBER = new RegExp(`\\p{Nd}(?:[\\p{Nd}.,]|${MARK})*\\p{Nd}`, 'gu')
-const NUMBER_END = new RegExp(`\\p{Nd}(?:[.,]|${MARK})*$`, 'u')
-const NUMBER_START = new RegExp(`^(?:[.,]|${MARK})*\\p{Nd}`, 'u')
-
-const removeMarks = (text: string) => text.replace(MARKS, '')
-
-export const removeTurns = (text: string) => text.replace(TURNS, '').replace(MARKED_NUMBER, removeMarks)
-
-function removeAllTurns(root: Element) {
-  if (!/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/.test(root.textContent)) return
-  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
-  let last: Text | null = null
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text
-    text.data = removeTurns(text.data)
-    if (last && NUMBER_START.test(text.data) && NUMBER_END.test(last.data)) {
-      last.data = last.data.replace(NUMBER_END, removeMarks)
-      text.data = text.data.replace(NUMBER_START, removeMarks)
-    }
-    if (text.data) last = text
-  }
-}
-
-/** What is set apart can change places with its neighbours, as marks have them do. */
-function keepNumbers(root: Element) {
-  for (const part of root.querySelectorAll('bdi, [dir]')) {
-    const isInline = !isBlockName(part.localName) && !/^t[dh]$/.test(part.localName)
-    if (!isInline || !/^[\p{Nd}.,]*$/u.test(part.textContent)) continue
-    if (part.localName === 'bdi') part.replaceWith(...part.childNodes)
-    else part.removeAttribute('dir')
-  }
-  if (!root.querySelector('img')) return
-  const nodes = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_ELEMENT + NodeFilter.SHOW_TEXT)
-  let last = ''
-  let isApart = false
-  while (nodes.nextNode()) {
-    const { nodeName, nodeValue: text } = nodes.currentNode
-    isApart ||= nodeName === 'IMG'
-    if (!text) continue
-    if (isApart && NUMBER_START.test(text) && NUMBER_END.test(last)) nodes.currentNode.nodeValue = ` ${text}`
-    last = text
-    isApart = false
-  }
 }
 
 /** Inert: nothing in it runs or loads. Rows that have left their table get another, else their cells would be lost. */

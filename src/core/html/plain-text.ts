@@ -1,4 +1,5 @@
 import { Flow, getFlow, getStyle, hasLine } from './flow'
+import { markParts } from './number-order'
 
 const LEVEL = '0123456789+-=()'
 const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾'
@@ -117,8 +118,8 @@ const keepsBlanks = (element: Element) =>
   element.nodeName === 'PRE' || /^(pre|break-spaces)/.test(getStyle(element)?.whiteSpace ?? '')
 
 /** With its lines and columns, which the page only draws. */
-export function toPlainText(root: Node): string {
+export function toPlainText(root: Element): string {
   const reader = new Reader()
-  reader.read(root, false)
+  reader.read(markParts(root), false)
   return reader.text
 }

@@ -68,8 +68,33 @@ it.each([
   ['parts set apart by signs', 'Give \u2067\u20662\u2069\u20661\u2069\u2069 mg', 'Give \u2067\u206621\u2069\u2069 mg'],
   ['marks in other elements', 'Give \u200f2\u200f.<b>\u200f1 mg</b>', 'Give \u200f2.1 mg'],
   ['a picture', '<span dir="rtl">2<img src="data:image/png;base64,AA==">1</span> mg', '2 1 mg'],
+  ['marks alone in an element', 'Give 2<b>\u200f</b>1 mg', 'Give 21 mg'],
+  ['a part with its unit', 'Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily', 'Take 2 1 mg × daily'],
+  ['parts of a dose', '<span dir="rtl"><bdi>2</bdi><bdi>-0-</bdi><bdi>1</bdi></span>', '2 -0- 1'],
+  ['a part among other letters', '<p dir="rtl">נטילה 2<bdi>1 mg</bdi></p>', 'נטילה 2 \u200e1 mg'],
 ])('the digits of a number stay in their order: %s', async (_, html, text) => {
   expect(toPlainText(await createContentElement(html))).toBe(text)
+})
+
+it('no part of a text changes its place where all letters are written from the left', async () => {
+  const element = await createContentElement('Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily')
+  expect(element.innerHTML).toBe('Take <span>2 <bdi>1 mg </bdi></span>× daily')
+})
+
+it.each([
+  ['a point before a number', '<p dir="rtl">נטילה <span dir="ltr">.5</span> מ"ג</p>', 'נטילה \u200e.5 מ"ג'],
+  ['a point before the end', '<p>נטילה <bdi dir="ltr">.5</bdi>.</p>', 'נטילה \u200e.5.'],
+  ['a mark in the next line', '<p>5</p><p>\u200e.5 מ"ג</p>', '5\n\u200e.5 מ"ג'],
+  ['a mark behind a break', 'Ramipril 5<br>\u200f10 mg ליום', 'Ramipril 5\n\u200f10 mg ליום'],
+  ['a unit', '<p dir="rtl">الجرعة <span dir="ltr">2.5 mg</span> يوميا</p>', 'الجرعة \u200e2.5 mg يوميا'],
+  ['a sign at the end', '<p dir="rtl">בדיקת <span dir="ltr">HIV-</span> היום</p>', 'בדיקת HIV-\u200e היום'],
+  ['a dose from the right', '<p>Ramipril <bdi dir="rtl">1 - 0 - 2</bdi> daily</p>', 'Ramipril \u200f1 - 0 - 2 daily'],
+  ['a line from the right', '<p dir="rtl">CT של 5 mg</p>', '\u200fCT של 5 mg'],
+  ['a number alone', '<p dir="rtl">נטילה <span dir="ltr">2.5</span> מ"ג</p>', 'נטילה 2.5 מ"ג'],
+  ['letters from the left', '<p>Take <span dir="ltr">.5 mg</span></p>', 'Take .5 mg'],
+])('%s reads as its writer sees it, also where it is copied', async (_, html, text) => {
+  const element = await createContentElement(html)
+  expect([element.innerHTML, toPlainText(element)]).toEqual([html, text])
 })
 
 it('no part of a number is set apart from the others', async () => {
