@@ -1,24 +1,28 @@
 import { expect, test } from 'vitest'
 import { keepNumbersWhole } from './whole-numbers'
 
+const TABLE = '<table><tbody><tr><td>'
+
 test.each([
-  ['<td>Ramipril 1-0-1, from 2031-05-14</td>', 'Ramipril [1-0-1], from [2031-05-14]'],
-  ['<td>3.5-5.1 mmol/l; <b>0,4–1,2</b></td>', '[3.5-5.1] mmol/l; [0,4–1,2]'],
-  ['<th>12 500 units, 1\u2009245\u2009000.5/µl</th>', '[12 500] units, [1\u2009245\u2009000.5]/µl'],
-  ['<td>50 mg 100 ml, 4 times, 17.25, -5, T-2031</td>', '50 mg 100 ml, 4 times, 17.25, -5, T-2031'],
-  ['<td><pre>1-0-1</pre></td>', '1-0-1'],
-])('in %s each number stands in one line', (cell, expected) => {
-  const table = document.createElement('table')
-  table.innerHTML = `<tbody><tr>${cell}</tr></tbody>`
-  for (let i = 0; i < 2; i++) keepNumbersWhole(table)
-  for (const whole of table.querySelectorAll('.wholeNumber')) whole.replaceWith(`[${whole.textContent}]`)
-  expect(table.textContent).toBe(expected)
+  [`${TABLE}Ramipril 1-0-1, from 2031-05-14`, 'Ramipril [1-0-1], from [2031-05-14]'],
+  ['<p>3.5-5.1 mmol/l; <b>0,4–1,2</b></p>', '[3.5-5.1] mmol/l; [0,4–1,2]'],
+  ['<li>12 500 units, 1\u2009245\u2009000.5/µl</li>', '[12 500] units, [1\u2009245\u2009000.5]/µl'],
+  ['50 mg 100 ml, 4 times, 17.25, -5, T-2031', '50 mg 100 ml, 4 times, 17.25, -5, T-2031'],
+  [`${TABLE}<pre>1-0-1</pre>`, '1-0-1'],
+  ['<style>a { margin: 0 100px }</style>', 'a { margin: 0 100px }'],
+  ['<p>1.2.840.113619.2.55.3.283111.5-1</p>', '1.2.840.113619.2.55.3.283111.5-1'],
+])('in %s each number stands in one line, unless it is longer than a phone is wide', (html, expected) => {
+  const text = document.createElement('div')
+  text.innerHTML = html
+  for (let i = 0; i < 2; i++) keepNumbersWhole(text)
+  for (const whole of text.querySelectorAll('.wholeNumber')) whole.replaceWith(`[${whole.textContent}]`)
+  expect(text.textContent).toBe(expected)
 })
 
 test('a row of digits without an end holds nothing up', () => {
-  const table = document.createElement('table')
-  table.innerHTML = `<tbody><tr><td>${'1'.repeat(200_000)} ${'1 '.repeat(100_000)}${'1.'.repeat(100_000)}${'1-'.repeat(100_000)}</td></tr></tbody>`
+  const text = document.createElement('p')
+  text.textContent = `${'1'.repeat(200_000)} ${'1 '.repeat(100_000)}${'1.'.repeat(100_000)}${'1-'.repeat(100_000)}`
   const start = performance.now()
-  keepNumbersWhole(table)
+  keepNumbersWhole(text)
   expect(performance.now() - start).toBeLessThan(2000)
 })

@@ -1,3 +1,4 @@
+import { isBlockName } from 'src/core/html/flow'
 import { LINK, PICTURE } from './clean-content'
 
 type LinkPreviewData = {
@@ -41,17 +42,41 @@ export function findFilePlaces(content: HTMLElement): Map<string, { el: HTMLElem
 /** As long as the text itself: "İ" is the one letter that would grow. */
 const toSmallLetters = (text: string) => text.replaceAll('İ', 'i').toLowerCase()
 
-/** Where a phrase stands in an element; hits don't overlap and end with their text node. */
+/** The texts of an element, those together that stand in one paragraph or cell, up to the end of a line. */
+function groupTexts(content: HTMLElement): Text[][] {
+  const groups: Text[][] = []
+  const nodes = document.createTreeWalker(content, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
+  let last: Element | null = null
+  while (nodes.nextNode()) {
+    const node = nodes.currentNode
+    if (node.nodeName === 'BR') last = null
+    if (node.nodeType !== Node.TEXT_NODE) continue
+    let block = node.parentElement!
+    while (block !== content && !isBlockName(block.nodeName) && !/^t[dh]$/.test(block.localName)) {
+      block = block.parentElement!
+    }
+    if (block !== last) groups.push([])
+    groups.at(-1)!.push(node as Text)
+    last = block
+  }
+  return groups
+}
+
+/** Where a phrase stands in an element; hits don't overlap and end with their line. */
 export function findPhrase(content: HTMLElement, phrase: string): Range[] {
   const wanted = toSmallLetters(phrase)
-  const nodes = document.createTreeWalker(content, NodeFilter.SHOW_TEXT)
   const ranges: Range[] = []
-  while (wanted && nodes.nextNode()) {
-    const text = toSmallLetters(nodes.currentNode.nodeValue ?? '')
-    for (let start = text.indexOf(wanted); start >= 0; start = text.indexOf(wanted, start + wanted.length)) {
+  for (const texts of wanted ? groupTexts(content) : []) {
+    const line = toSmallLetters(texts.map(({ data }) => data).join(''))
+    let [i, before] = [0, 0]
+    const find = (place: number): [Text, number] => {
+      while (place > before + texts[i].length) before += texts[i++].length
+      return [texts[i], place - before]
+    }
+    for (let start = line.indexOf(wanted); start >= 0; start = line.indexOf(wanted, start + wanted.length)) {
       const range = document.createRange()
-      range.setStart(nodes.currentNode, start)
-      range.setEnd(nodes.currentNode, start + wanted.length)
+      range.setStart(...find(start))
+      range.setEnd(...find(start + wanted.length))
       ranges.push(range)
     }
   }
