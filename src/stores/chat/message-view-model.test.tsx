@@ -212,6 +212,14 @@ it.each([
   expect(test.communicationStore.deleteMessage.mock.calls.map(([id]) => id).toSorted()).toEqual(deleted.toSorted())
 })
 
+it('a long address in a cell may be broken, so that no line of a letter becomes as long', async () => {
+  const address = `https://example.org/${'guideline-2031/'.repeat(12)}`
+  await test.store({ id: '1', eHtml: `<table><tbody><tr><td>${address}</td></tr></tbody></table>` })
+  const { contentEl } = (await open()).oDetails!
+  const parts = contentEl!.querySelector('td')!.innerHTML.split('<wbr>')
+  expect([parts.join(''), parts.every(({ length }) => length < 30)]).toEqual([address, true])
+})
+
 it('a file is shown in its place, and follows its transfer', async () => {
   const file = { type: 'image/png', thumb: ThumbKind.None, attachmentType: AttachmentType.Image }
   await test.store(

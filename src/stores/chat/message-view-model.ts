@@ -3,6 +3,7 @@ import { getTextScale } from 'src/core/appearance'
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { formatDateTime } from 'src/core/formatters'
+import { loosenAddresses } from 'src/core/html/fit-page'
 import { keepNumbersWhole } from 'src/core/html/whole-numbers'
 import { JobType } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
@@ -275,6 +276,7 @@ export class MessageViewModel extends BaseStore {
     if (!eHtml) return null
     const [content, records] = await Promise.all([createContentElement(eHtml), this.db.File.read.byMessageId(id)])
     if (this.destroyed) return content
+    loosenAddresses(content)
     keepNumbersWhole(content)
     const places = findFilePlaces(content)
     const files = records.flatMap(record => {
