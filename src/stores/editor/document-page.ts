@@ -29,6 +29,8 @@ export const PAGE_STYLE = `
   .letter li { position: relative }
   .${POINT} { position: absolute; inset-block-start: 0; inset-inline-end: 100%; white-space: pre; font-weight: 400 }
   .${DRAWN}:not(pre, code, kbd), .${DRAWN} :not(pre, code, kbd) { font-family: sans-serif; line-height: normal }
+  /* Its picture begins with its text. */
+  .${DRAWN}:is(td, th) { vertical-align: top !important }
   /* Some of its letters reach beyond their line. */
   .${DRAWN}:not(td, th) { padding-block: 3px }
 `
