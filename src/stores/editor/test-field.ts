@@ -32,6 +32,7 @@ export function createTestField(html = ''): WritingField {
     change: run,
     amend: run,
     together: work => work(),
+    countUndone: () => 0,
     fit: () => undefined,
     follow: () => undefined,
     close: () => body.remove(),

@@ -26,6 +26,8 @@ export type WritingField = {
   amend: (change: () => void) => void
   /** However long it takes, all of it is undone at once. */
   together: <T>(work: () => Promise<T>) => Promise<T>
+  /** How often somebody has undone something. */
+  countUndone: () => number
   /** Grows or shrinks to its text. */
   fit: () => void
   /** Its menus go with it when what lies around it is scrolled. */

@@ -83,6 +83,10 @@ export function toField(editor: Editor): WritingField {
   let isWritten = false
   /** Whether somebody has undone something since a file came. */
   let isNoted = false
+  let undone = 0
+  editor.on('Undo', () => {
+    undone++
+  })
   editor.on('BeforeAddUndo', event => {
     if (event.originalEvent?.type.startsWith('key')) isWritten = true
     if (whole && !isWritten) event.preventDefault()
@@ -135,6 +139,7 @@ export function toField(editor: Editor): WritingField {
         if (!editor.removed) undoManager.add()
       }
     },
+    countUndone: () => undone,
     // Its command would be a step of undoing.
     fit: () => {
       isNoted = false

@@ -59,14 +59,34 @@ test('files that come while somebody writes are still there when that is undone 
   expect(field.body.textContent).toBe('Findings')
 })
 
-test('who undoes something while files are coming loses none of them', async () => {
+test.each([
+  ['undoes something while files are coming loses none of them', () => editor.execCommand('Undo'), 0],
+  [
+    'deletes files while others are coming does not get them back, nor by undoing something later',
+    () => {
+      for (const tile of store.oEditor!.body.querySelectorAll('[data-url]')) tile.remove()
+    },
+    5,
+  ],
+])('who %s', async (_, remove, first) => {
   const names = Array.from({ length: 12 }, (_, i) => `${i}.txt`)
   const readNames = () =>
     Array.from(store.oEditor!.body.querySelectorAll<HTMLElement>('[data-url]'), ({ dataset }) => dataset.name)
+  const whenShown = (name: string) =>
+    new Promise<void>(resolve => {
+      const observer = new MutationObserver(() => {
+        if (!readNames().includes(name)) return
+        observer.disconnect()
+        resolve()
+      })
+      observer.observe(store.oEditor!.body, { childList: true, subtree: true })
+    })
   const adding = store._editorFilesStore.addFiles(names.map(name => ({ name, blob: new Blob([name]) })))
-  await vi.waitUntil(() => readNames().length)
-  editor.execCommand('Undo')
+  await whenShown('0.txt')
+  remove()
   expect(readNames()).toEqual([])
+  await whenShown('5.txt')
+  editor.execCommand('Undo')
   await adding
-  expect(readNames()).toEqual(names)
+  expect(readNames()).toEqual(names.slice(first))
 })
