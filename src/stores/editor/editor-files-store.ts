@@ -341,10 +341,10 @@ export class EditorFilesStore extends BaseStore {
     { id, url = '', name }: CopiedFacts,
     others: readonly SavedFile[] = [],
     isOver = () => false,
+    insert = this.keepPlace(),
   ) {
     const known = this.urlToFileInput.get(url)
     if (known) return { url, file: known }
-    const insert = this.keepPlace()
     const source = (await this.findUnsent(url)) ?? (await this.findStored(id))
     if (!source) return reportGone(this._session, name)
     const { address, size, type, isSeries, hasPicture } = source

@@ -48,11 +48,12 @@ function makeCard(editor: EditorStore, { dataset }: HTMLElement): string {
 /** What was copied from a message or a composer comes back as it was: with its looks, files and cards. */
 export const insertCopy = (editor: EditorStore, html: string, insertText = editor.keepCaret()): Promise<void> =>
   whileLoading(editor, async (saved, isOver) => {
+    const { takeOver, attach } = editor._editorFilesStore
+    const insert = editor._editorFilesStore.keepPlace()
     const { element, files, cards } = await readCopiedText(html)
-    const { takeOver, attach, insert } = editor._editorFilesStore
     const found: { place: Element; file: SavedFile | null }[] = []
     for (const { place, ...copied } of files) {
-      const file = await takeOver(copied, saved, isOver)
+      const file = await takeOver(copied, saved, isOver, insert)
       if (file) saved.push(file)
       found.push({ place, file })
     }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { MediaService } from 'src/storage/media-service'
 import type { OutgoingQmail } from 'src/stores/communication/outbox'
@@ -11,11 +11,12 @@ import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { attachDropped } from './insert-data'
 
-/** Of the copy of one series. */
+/** Of a copy of series. */
+const copied = vi.hoisted(() => ({ series: ['1.2.3'] }))
 vi.mock('src/stores/editor/copied-text', () => ({
   readCopiedText: async () => {
     const element = document.createElement('p')
-    return { element, files: [{ id: 'ct', url: '1.2.3', name: 'ct', place: element }], cards: [] }
+    return { element, files: copied.series.map(url => ({ id: 'ct', url, name: 'ct', place: element })), cards: [] }
   },
 }))
 
@@ -160,6 +161,32 @@ test.each([
 ])('a copied file “%s” that is gone is told of by its name, if it has one', async (name, notice) => {
   expect(await editor._editorFilesStore.takeOver({ id: 'gone', name })).toBeNull()
   expect(report.mock.calls.map(([{ payload }]) => payload.error)).toEqual([notice])
+})
+
+test('copied series stand together where they were pasted, though somebody goes on writing elsewhere', async () => {
+  copied.series = ['1.2.3', '1.2.4']
+  onTestFinished(() => void (copied.series = ['1.2.3']))
+  const series = { id: 'ct', name: 'ct', size: 5, mimeType: 'text/plain', hash: 'hash', thumb: null, dicomMetadata: {} }
+  stored.set('ct', new Blob(['words']))
+  communicationStore.cUnsentQmails = [
+    { urlToFileInput: new Map(copied.series.map(url => [url, series as unknown as FileInput])) },
+  ]
+  let finish = (_blob: Blob) => {}
+  const reading = vi.spyOn(MediaService, 'getBlobFromUrl').mockReturnValue(new Promise(resolve => (finish = resolve)))
+  const [first, second] = Array.from(editor.oEditor!.body.querySelectorAll('p'), line => line.firstChild as Text)
+  const putCaret = (text: Text) => {
+    const caret = document.createRange()
+    caret.setStart(text, text.length)
+    editor.oEditor!.setRange(caret)
+  }
+  putCaret(first)
+  const pasting = insertCopy(editor, '')
+  await vi.waitUntil(() => reading.mock.calls.length)
+  second.appendData(', Anna')
+  putCaret(second)
+  finish(new Blob(['words']))
+  await pasting
+  expect(read()).toMatch(/^Take 5 \[ct.*\] \[ct.*\] Bye, Anna$/)
 })
 
 test('a copied series that is ready when its message has gone lands in no later one', async () => {
