@@ -36,13 +36,17 @@ export function parseContent(html: string): HTMLElement {
   return body
 }
 
+export function removeHidden(root: Element) {
+  for (const element of root.querySelectorAll(MAYBE_HIDDEN)) if (getFlow(element) === Flow.Hidden) element.remove()
+}
+
 /**
  * Makes sure that text means the same once every element but the kept ones is taken away around its content, together
  * with all styles that decide about places: lines stay lines, neighbours stay apart, the hidden stays unseen, and what
  * only fields or formulas show is written out.
  */
 export function keepMeaning(root: Element, kept: readonly string[]) {
-  for (const element of root.querySelectorAll(MAYBE_HIDDEN)) if (getFlow(element) === Flow.Hidden) element.remove()
+  removeHidden(root)
   keepNumbers(root)
   writeOutFields(root)
   if (root.querySelector('math')) writeOutMath(root)

@@ -304,14 +304,15 @@ export class EditorFilesStore extends BaseStore {
   /** For places within a text; null for what is no picture. */
   async savePictures(files: readonly (AddedFile | null)[]): Promise<(SavedFile | null)[]> {
     const wish = this.getWish()
-    const typed = await this.describe(files.filter(file => file !== null))
+    const filled = files.map(file => (file?.blob.size ? file : null))
+    const typed = await this.describe(filled.filter(file => file !== null))
     const saved = await Promise.all(
       workSideBySide(typed, SIDE_BY_SIDE, file =>
         file.mimeType.startsWith('image/') ? this.saver.save(file, wish) : null,
       ),
     )
     reportLost(this._session, typed, saved)
-    return files.map(file => (file ? (saved.shift() ?? null) : null))
+    return filled.map(file => (file ? (saved.shift() ?? null) : null))
   }
 
   /** Of a phone's clipboard. */

@@ -16,7 +16,7 @@ import { EditorUIStore } from './editor-ui-store'
 import type { UrlToFileInput } from './file-input'
 import { convertFontSizesToPt } from './font-sizes'
 import { linkAddresses } from './link-addresses'
-import { findQuietPlace, insertQuietly } from './tile-place'
+import { findQuietPlace, insertQuietly, keepSelected } from './tile-place'
 import type { WritingField } from './writing-field'
 
 /** The message being written: its text and its files. */
@@ -83,10 +83,14 @@ export class EditorStore extends BaseStore {
   /** For a text that takes a while: it stands where the caret is now, and no word is torn apart. */
   keepCaret(): (html: string) => void {
     const place = this.oEditor?.getRange().cloneRange()
+    const removeSelected = place && keepSelected(place)
     return html => {
       const end = place && this.oEditor && findQuietPlace(this.oEditor, place)
-      if (end) this.changeContent(true, () => insertQuietly(place, end, convertFontSizesToPt(html)))
-      else this.insertContent(html)
+      if (!end) return this.insertContent(html)
+      this.changeContent(true, () => {
+        removeSelected?.()
+        insertQuietly(place, end, convertFontSizesToPt(html))
+      })
     }
   }
 

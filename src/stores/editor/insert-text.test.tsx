@@ -68,7 +68,10 @@ it('pictures of a pasted page come along in an app; of others there are their wo
   const page =
     '<p>before <img src="https://nodules.example/figure" alt="Figure 1"> after ' +
     '<img src="https://nodules.example/gone" alt="(no figure)"> <img src="https://nodules.example/smile" alt="👍">' +
-    '<img src="https://nodules.example/spy" width="1" height="1"></p>'
+    ['width="1" height="1"', 'style="width: .75pt"', 'style="display: none"']
+      .map(looks => `<img src="https://nodules.example/spy" ${looks}>`)
+      .join('') +
+    '<span style="display: none"><img src="https://nodules.example/spy"></span></p>'
   isWeb.mockReturnValue(true)
   await insertForeignHtml(editor, page)
   expect([read(), asked]).toEqual(['before Figure 1 after (no figure) 👍', []])
@@ -77,6 +80,12 @@ it('pictures of a pasted page come along in an app; of others there are their wo
   await insertForeignHtml(editor, page)
   expect(read()).toBe('before [Figure 1.png] after (no figure) 👍')
   expect(asked).toEqual(['https://nodules.example/figure', 'https://nodules.example/gone'])
+})
+
+it('a picture without any content leaves its place to no other one', async () => {
+  const [empty, figure] = ['empty.gif', 'figure.png'].map((name, i) => ({ name, blob: new Blob(i ? [PNG] : []) }))
+  const saved = await editor._editorFilesStore.savePictures([empty, null, figure])
+  expect(saved.map(picture => picture?.file.name)).toEqual([undefined, undefined, 'figure.png'])
 })
 
 it('sites that do not answer hold up a pasted text only for a while', async () => {
@@ -151,6 +160,28 @@ it.each([
   for (const tile of body.querySelectorAll<HTMLElement>('[data-url]')) tile.replaceWith(`[${tile.dataset.name}]`)
   const shown = Array.from(body.children, line => line.textContent.replaceAll('\u00A0', ' ').trim())
   expect(shown.join('|')).toBe(lines)
+})
+
+it.each([
+  ['goes on elsewhere', '', 'Take 10 mg daily'],
+  ['has written within it', '2', 'Take 10 mg 25 mg daily'],
+])('a selected dose and a pasted one that takes a while, when somebody %s', (_, written, expected) => {
+  editor.restore('<p>Take 5 mg daily</p>', new Map())
+  const field = createTestField()
+  editor.setEditor(field)
+  const line = field.body.querySelector('p')!.firstChild as Text
+  const select = (start: number, end: number) => {
+    const range = document.createRange()
+    range.setStart(line, start)
+    range.setEnd(line, end)
+    field.setRange(range)
+  }
+  select(5, 9)
+  const insert = editor.keepCaret()
+  line.insertData(5, written)
+  select(line.length, line.length)
+  insert('10 mg')
+  expect(read()).toBe(expected)
 })
 
 it('what is on its way while its place is lost, as by undoing, goes behind the line of the caret', () => {

@@ -1,7 +1,7 @@
 import { Environment } from 'src/core/environment'
 import { hasLine, isBlockName } from 'src/core/html/flow'
 import { LINE_BREAK, writeLines } from 'src/core/html/lines'
-import { keepMeaning, parseContent } from 'src/core/html/meaning'
+import { keepMeaning, parseContent, removeHidden } from 'src/core/html/meaning'
 import { toPlainText } from 'src/core/html/plain-text'
 import { applyStyleSheets } from 'src/core/html/style-sheets'
 import { writeOutSymbols } from 'src/core/html/symbol-fonts'
@@ -168,8 +168,10 @@ const MARK = /\uE000(\d+)\uE001/
 
 /** Letters in the shape of a picture, and points that only tell a site who reads it. */
 const SIGN = /^[^\p{L}\p{N}]+$/u
-const isPoint = (picture: Element) =>
-  ['width', 'height'].some(side => /^[0-2](px)?$/.test(picture.getAttribute(side) ?? ''))
+const isPoint = (picture: HTMLElement) =>
+  (['width', 'height'] as const).some(side =>
+    [picture.getAttribute(side) ?? '', picture.style[side]].some(size => /^([0-2]|[01]?\.\d+)(px|pt)?$/.test(size)),
+  )
 
 /** What lies on a site and can be fetched from there: browsers may not. */
 const isFigure = (picture: HTMLImageElement) =>
@@ -209,6 +211,7 @@ export async function cleanPastedHtml(html: string): Promise<PastedText> {
   for (const picture of root.querySelectorAll('img')) if (!picture.alt) picture.before(' ')
   if ([...root.querySelectorAll('table')].some(isTooLarge))
     return { html: markUpText(toPlainText(root)), pictures: [], isFlat: true }
+  removeHidden(root)
   const pictures: PastedPicture[] = []
   for (const picture of root.querySelectorAll('img')) {
     const { src, alt } = picture

@@ -18,6 +18,24 @@ function readBefore({ startContainer, startOffset }: Range): string {
 
 const BLOCKS = 'p, li, td, th, dd, dt, h1, h2, h3, h4, h5, h6, pre, blockquote, div'
 
+/** How much stands in a place. */
+const readPlace = (place: Range) => `${place.cloneContents().querySelectorAll(TILES).length} ${place.toString()}`
+
+/**
+ * For a text that takes the place of what is selected now: takes that away, unless somebody has written within it, or it
+ * goes from one cell to another, whose neighbours would stand under other names then.
+ */
+export function keepSelected(place: Range): () => void {
+  const selected = readPlace(place)
+  return () => {
+    const [first, last] = [place.startContainer, place.endContainer].map(node =>
+      (isElement(node) ? node : node.parentElement)?.closest(BLOCKS),
+    )
+    const isOneCell = first?.closest('td, th') === last?.closest('td, th')
+    if (first && last && isOneCell && readPlace(place) === selected) place.deleteContents()
+  }
+}
+
 /**
  * Puts a text at its place, though somebody has gone on writing behind it. Where that has become one word, and for whole
  * paragraphs, it is the `end` of the paragraph.
