@@ -10,6 +10,7 @@ import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
 import { askPermission } from './ask-permission'
 import type { CallStore } from './call-store'
+import { getCallerContact } from './caller-contact'
 import { findDeleted } from './find-deleted'
 
 const PROPOSAL_SENT_NOTICE_MS = 3000
@@ -140,7 +141,7 @@ export class CallMembers {
     const ids = [...new Set(participantIds)]
       .filter(id => isNew(id) && id !== this.call._session.userId)
       .slice(0, MAX_PROPOSALS - this.oProposeList.length) // nobody else needs to be looked up
-    const contacts = await Promise.all(ids.map(id => this.call._session.contactsStore.getShortContact(id)))
+    const contacts = await Promise.all(ids.map(id => getCallerContact(this.call._session, id)))
     const added = contacts.filter(({ id }) => isNew(id))
     if (!added.length || this.call.oRemoteOwner || !this.call.cStreamsAreActual) return
     this.setProposeList([...this.oProposeList, ...added].slice(0, MAX_PROPOSALS))

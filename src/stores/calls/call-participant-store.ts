@@ -2,13 +2,11 @@ import { actionBound, computed, observable, observableRef, reaction } from 'mobx
 import type { CallNews, CallOrders } from 'src/api/call-payloads'
 import { loseNothing } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
-import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { CallResponse, ParticipantStatus, StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import type { KeyUnder, TextKey } from 'src/core/i18n'
 import { CallHistoryEventType } from 'src/core/record-enums'
-import { isGuestId } from 'src/core/user-id'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { RootStore } from '../root-store'
@@ -16,6 +14,7 @@ import type { SessionStore } from '../session/session-store'
 import { CallConnectionStore } from './call-connection-store'
 import { addHistorySegment, noteCall } from './call-history'
 import type { CallStore } from './call-store'
+import { createNameless, getCallerContact } from './caller-contact'
 import { CallStreamStore } from './call-stream-store'
 import { lowerLevels, raiseLevels } from './cpu-levels'
 import { tellEndOfCall } from './end-notice'
@@ -120,8 +119,7 @@ export class CallParticipantStore extends BaseStore {
 
   /** Nobody rings without a name, however slow the back end tells it. */
   @computed get cContact(): ShortContact {
-    const accountType = isGuestId(this.userId) ? AccountType.Guest : AccountType.Unknown
-    return this.oParticipantData ?? { id: this.userId, updatedAt: 0, accountType }
+    return this.oParticipantData ?? createNameless(this.userId)
   }
 
   @bind private handlePermission(_userId: string, isPermitted: boolean) {
@@ -254,7 +252,7 @@ export class CallParticipantStore extends BaseStore {
   @log('payload')
   async handleMessageRequestMergeIn(payload: CallNews[CallSocketMessage.RequestMergeIn]): Promise<void> {
     const ids = [this.userId, ...payload.targetCallParticipants]
-    const participants = await Promise.all(ids.map(id => this._session.contactsStore.getShortContact(id)))
+    const participants = await Promise.all(ids.map(id => getCallerContact(this._session, id)))
     if (this.destroyed) return
     this.setMergeRequestedCall({ callId: payload.targetCallId, participants })
     // Whoever agrees much later would walk into a talk that nobody expects them in any more.

@@ -354,7 +354,7 @@ export class CallStore extends ComposedStore<NewCall> {
   @bind @logAs('chatParticipants') openChatWithParticipants() {
     const { selectionStore, panelsStore, userId } = this._session
     this._root.sessionsStore.setActiveSessionId(userId)
-    selectionStore.setupContacts(this.oParticipants.flatMap(({ oParticipantData }) => oParticipantData ?? []))
+    selectionStore.setupContacts(this.oParticipants.map(({ cContact }) => cContact))
     panelsStore.showPanel(PanelId.Dialog)
   }
 

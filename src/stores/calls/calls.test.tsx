@@ -456,6 +456,7 @@ describe('a held call', () => {
   })
 
   it('is in sight also while the window shows another session, and leads to its own chat', async () => {
+    ben.session.contactsStore.getShortContact = () => new Promise(() => undefined) // nobody has told the name yet
     await exchange.connect(anna, ben)
     const { sessionsStore } = ben.root
     const showPanel = vi.fn()
@@ -465,7 +466,7 @@ describe('a held call', () => {
     expect(showPanel.mock.calls).toEqual([['CallerBoard']])
     callOf(ben).openChatWithParticipants()
     expect(sessionsStore.setActiveSessionId).toHaveBeenCalledWith(BEN)
-    expect(ben.session.selectionStore.setupContacts).toHaveBeenCalledWith([{ id: ANNA }])
+    expect(ben.session.selectionStore.setupContacts).toHaveBeenCalledWith([expect.objectContaining({ id: ANNA })])
   })
 
   it('comes into sight when the other one is over', async () => {
@@ -788,6 +789,10 @@ describe('one hears', () => {
   })
 })
 
+/** A full disk takes nobody new. */
+const refuseContacts = ({ session }: TestPhone) =>
+  (session.contactsStore.getShortContact = () => Promise.reject(new Error('disk full')))
+
 describe('a conference', () => {
   let clara: TestPhone
   beforeEach(() => {
@@ -810,6 +815,7 @@ describe('a conference', () => {
   })
 
   it('grows by whom its owner invites, and by whom others propose to the owner', async () => {
+    refuseContacts(anna)
     await exchange.connect(anna, ben)
     await callOf(ben).inviteParticipants([CLARA])
     await exchange.wait()
@@ -952,6 +958,7 @@ describe('a conference', () => {
   const readRequest = () => callOf(ben).oParticipants[0].oMergeRequestedCall
 
   it.each([false, true])('is made of two calls when the other side agrees; taken before: %s', async isTaken => {
+    refuseContacts(ben)
     await prepareMerge(isTaken)
     expect(readRequest()?.participants.map(({ id }) => id)).toEqual([ANNA, CLARA])
     callOf(ben).confirmMerge(readRequest()!.callId)
