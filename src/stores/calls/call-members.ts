@@ -58,6 +58,12 @@ export class CallMembers {
     this.call.endParticipant(participantId)
   }
 
+  /** What was decided about somebody before they came (back) concerns the last time. */
+  @bind welcome(id: string) {
+    this.removed.delete(id)
+    if (this.oSuccessor === id) this.setSuccessor(null)
+  }
+
   /** Whom the server lists after a lost connection. */
   @bind takeListed(entry: CallParticipantEntry) {
     if (this.cIsLedHere && this.removed.has(entry.quorlId)) this.kickParticipant(entry.quorlId)

@@ -290,7 +290,7 @@ export class CallStore extends ComposedStore<NewCall> {
 
   @bind @log('entry') addParticipant(entry: CallParticipantEntry) {
     if (this.findParticipant(entry.quorlId) || entry.quorlId === this._session.userId) return
-    this.members.removed.delete(entry.quorlId)
+    this.members.welcome(entry.quorlId)
     this.setParticipants([...this.oParticipants, this.createParticipant(entry)])
   }
 

@@ -903,6 +903,18 @@ describe('a conference', () => {
     expect(ben.noted).toMatchObject([{ by: ANNA, to: BEN, id: expect.any(String) }])
   })
 
+  it('is led on by its owner when whoever was to lead it has hung up in the same moment', async () => {
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    callOf(ben).closeCall()
+    callOf(anna).requestSwitchOwner(BEN)
+    await exchange.wait()
+    await callOf(anna).inviteParticipants([BEN])
+    await exchange.wait()
+    expect([ben.people.length, callOf(anna).members.cIsLedHere]).toEqual([1, true])
+  })
+
   it('is decided about no more by whoever has handed it over, unless that came too late', async () => {
     await exchange.call(anna, BEN, CLARA)
     for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
