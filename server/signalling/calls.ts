@@ -234,6 +234,9 @@ export function createCalls(world: World) {
       } else if (known && isInside(member) && known.deviceId === member.deviceId) {
         known.mergedFrom.push(callId)
         messages.push(tell(known, M.MergedIn, { callId, newCall: listedFor(target, known) }))
+      } else if (known && isInside(member) && !isInside(known)) {
+        // Their device takes the call that still rings there, to talk on.
+        messages.push(tell(member, M.MergedIn, { callId, newCall: listedFor(target, known) }))
       } else messages.push(tell(member, M.EndIn, { callId }))
     }
     for (const moved of moving) {

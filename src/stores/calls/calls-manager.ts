@@ -210,8 +210,10 @@ export class CallsManager extends BaseStore {
     merged.merged = true
     merged.closeCall(true)
     // Whoever has asked for it may have gone back to those who had to agree: the talk goes on with all of them.
-    if (cIsActive && target?.cIsHolded) {
-      target.resumeCall(withVideo)
+    // Whoever was also asked into the other call, and has not answered yet, talks on there.
+    if (cIsActive && (target?.cIsHolded || target?.cIsIncoming)) {
+      if (target.cIsIncoming) target.acceptCall(withVideo, false, true)
+      else target.resumeCall(withVideo)
       if (!withAudio) void target.toggleMainLocalTrack('audio', false)
       if (isSharing) target.showMessage('content.descriptions.sharing_stopped')
     }

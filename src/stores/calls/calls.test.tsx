@@ -1035,13 +1035,17 @@ describe('a conference', () => {
     expect([all(), warn.mock.calls]).toEqual([TOGETHER, []])
   })
 
-  it.each([false, true])('goes on for whoever is in both; away when it was made: %s', async isAway => {
+  it.each([
+    ['has taken both', true, false],
+    ['has taken both and is away when it is made', true, true],
+    ['is still asked into the other one', false, false],
+  ])('goes on for whoever %s', async (_name, isTaken, isAway) => {
     const dora = exchange.add('4'.repeat(16))
     await exchange.call(anna, BEN, CLARA)
     for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
     await exchange.wait(SOON)
     await exchange.call(anna, CLARA, dora.session.userId)
-    clara.manager.cCallsList[1].acceptCall(false, true)
+    if (isTaken) clara.manager.cCallsList[1].acceptCall(false, true)
     callOf(dora).acceptCall(false)
     await exchange.wait(SOON)
     if (isAway) exchange.leave(clara)
