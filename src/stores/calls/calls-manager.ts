@@ -10,6 +10,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { isLargerId } from 'src/core/user-id'
+import { reportFailure } from '../report-failure'
 import type { SessionStore } from '../session/session-store'
 import { askPermission } from './ask-permission'
 import { hasCompany } from './call-history'
@@ -54,6 +55,8 @@ const isCallWith = ({ oParticipants }: CallStore, ids: readonly string[]) =>
 export class CallsManager extends BaseStore {
   @observableRef accessor oCalls: ReadonlyMap<string, CallStore> = new Map()
   @observableRef accessor oCallsFeedbacks: readonly CallFeedback[] = []
+  /** The one that is on its way. */
+  @observableRef accessor oSentFeedback: CallFeedback | null = null
   @observable accessor oShowCallerBoardModal = false
   @observableRef accessor oPreparingCall: PreparingCall | null = null
   @observable accessor oMakingCall = false
@@ -287,12 +290,17 @@ export class CallsManager extends BaseStore {
 
   /** Answers the oldest request; without data it is let go. */
   @bind @log() async resolveFeedback(data?: { comment: string; score: FeedbackScore }): Promise<void> {
-    const [feedback, ...others] = this.oCallsFeedbacks
-    if (!feedback) return
-    this.setCallsFeedbacks(others)
-    if (!data) return
+    const [feedback] = this.oCallsFeedbacks
+    const close = () => this.setCallsFeedbacks(this.oCallsFeedbacks.filter(other => other !== feedback))
+    if (!feedback || !data) return close()
+    if (feedback === this.oSentFeedback) return
+    this.setSentFeedback(feedback)
     const form = { feedback: { ...feedback, ...data }, device_id: this._session.devicesStore?.cCurrentDevice?.deviceId }
-    await RestApi.sendFeedbackForm(form, this._session.cPrivateRestData)
+    const result = await RestApi.sendFeedbackForm(form, this._session.cPrivateRestData)
+    if (this.oSentFeedback === feedback) this.setSentFeedback(null)
+    // What has broken the call may keep this back, too: nothing typed is lost by that.
+    if (result.success) close()
+    else if (this.oCallsFeedbacks.includes(feedback)) reportFailure(result)
   }
 
   @bind override destroy() {
@@ -308,6 +316,9 @@ export class CallsManager extends BaseStore {
   }
   @actionBound setCallsFeedbacks(value: readonly CallFeedback[]) {
     this.oCallsFeedbacks = value
+  }
+  @actionBound private setSentFeedback(value: CallFeedback | null) {
+    this.oSentFeedback = value
   }
   @actionBound @log('value') setShowCallerBoardModal(value: boolean) {
     this.oShowCallerBoardModal = value

@@ -1,8 +1,9 @@
 import { inflateSync } from 'node:zlib'
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
 import { BaseStore } from 'src/core/base-store'
-import { StreamType } from 'src/core/call-enums'
+import { FeedbackScore, StreamType } from 'src/core/call-enums'
 import { RAM } from 'src/core/debug'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { MessageType } from 'src/core/message-enums'
@@ -1273,6 +1274,22 @@ describe('a rating', () => {
     await exchange.wait(duration)
     callOf(ben).closeCall()
     expect(ben.manager.oCallsFeedbacks).toHaveLength(count)
+  })
+
+  it('stays to be sent again where it did not arrive, which is said', async () => {
+    await exchange.connect(anna, ben)
+    await exchange.wait(10_000)
+    callOf(ben).closeCall()
+    const tell = vi.spyOn(BaseStore, 'emitError')
+    const send = vi.spyOn(RestApi, 'sendFeedbackForm').mockResolvedValueOnce({ success: false, errors: [] })
+    send.mockResolvedValue({ success: true, code: 200, data: null, errors: [] } as never)
+    const rating = { comment: 'No sound', score: FeedbackScore.Awful }
+    const sending = ben.manager.resolveFeedback(rating)
+    await ben.manager.resolveFeedback(rating) // pressed twice
+    await sending
+    expect([ben.manager.oCallsFeedbacks.length, tell.mock.calls.length, send.mock.calls.length]).toEqual([1, 1, 1])
+    await ben.manager.resolveFeedback(rating)
+    expect([ben.manager.oCallsFeedbacks.length, tell.mock.calls.length]).toEqual([0, 1])
   })
 
   it('is not asked for when nobody has answered', async () => {

@@ -41,7 +41,7 @@ export const CallFeedbackModal = observer(function CallFeedbackModal({ manager }
     <ConfirmModal
       title={t('headers.dialogs.call_finished')}
       description={t('headers.content.call_feedback_content')}
-      disabled={isLong}
+      disabled={isLong || manager.oSentFeedback === manager.oCallsFeedbacks[0]}
       onCancel={() => void manager.resolveFeedback()}
       onConfirm={attempt(() => manager.resolveFeedback({ comment, score: score as FeedbackScore }))}
     >
