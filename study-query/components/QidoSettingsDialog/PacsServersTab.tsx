@@ -10,8 +10,11 @@ import { useQidoRoot } from '../qido-root-context'
 import styles from './PacsServersTab.module.css'
 import { ServerDialog } from './ServerDialog'
 
-/** What the server dialog is open for. */
-type Edit = { server: PacsServer | null; credentials?: Credentials }
+/** The one dialog that is open, or is to open once its archive's login can be read: whoever presses on wants another one. */
+type Opened =
+  | { edited: PacsServer | null; credentials?: Credentials } // null: a new one
+  | { deleted: PacsServer }
+  | { awaited: PacsServer }
 
 const DeleteDialog = observer(function DeleteDialog({ server, onClose }: { server: PacsServer; onClose: () => void }) {
   const { pacsStore } = useQidoRoot()
@@ -41,20 +44,19 @@ const DeleteDialog = observer(function DeleteDialog({ server, onClose }: { serve
 
 export const PacsServersTab = observer(function PacsServersTab() {
   const { settingsStore, pacsStore } = useQidoRoot()
-  const [edit, setEdit] = useState<Edit | null>(null)
-  const [deleted, setDeleted] = useState<PacsServer | null>(null)
-  const [asked, setAsked] = useState<PacsServer | null>(null)
+  const [opened, setOpened] = useState<Opened | null>(null)
+  const close = () => setOpened(now => (now === opened ? null : now)) // what is saved late closes no other one
 
   const startEdit = async (server: PacsServer) => {
-    setAsked(server)
+    const waiting = { awaited: server }
+    setOpened(waiting)
     const credentials = (await pacsStore.getDecryptedCredentials(server)) ?? undefined
-    setAsked(null)
-    setEdit({ server, credentials })
+    setOpened(now => (now === waiting ? { edited: server, credentials } : now))
   }
 
   return (
     <>
-      <QidoButton fillMode="flat" startIcon="plus" className={styles.add} onClick={() => setEdit({ server: null })}>
+      <QidoButton fillMode="flat" startIcon="plus" className={styles.add} onClick={() => setOpened({ edited: null })}>
         {t('buttons.add_pacs_server')}
       </QidoButton>
       <ul className={styles.servers}>
@@ -63,18 +65,24 @@ export const PacsServersTab = observer(function PacsServersTab() {
             <b>{server.title}</b>
             <span title={server.url}>{server.url}</span>
             <div>
-              <QidoButton fillMode="flat" disabled={asked !== null} onClick={() => void startEdit(server)}>
+              <QidoButton
+                fillMode="flat"
+                disabled={opened !== null && 'awaited' in opened}
+                onClick={() => void startEdit(server)}
+              >
                 {t('buttons.edit')}
               </QidoButton>
-              <QidoButton fillMode="flat" onClick={() => setDeleted(server)}>
+              <QidoButton fillMode="flat" onClick={() => setOpened({ deleted: server })}>
                 {t('buttons.delete')}
               </QidoButton>
             </div>
           </li>
         ))}
       </ul>
-      {edit && <ServerDialog {...edit} onClose={() => setEdit(null)} />}
-      {deleted && <DeleteDialog server={deleted} onClose={() => setDeleted(null)} />}
+      {opened && 'edited' in opened && (
+        <ServerDialog server={opened.edited} credentials={opened.credentials} onClose={close} />
+      )}
+      {opened && 'deleted' in opened && <DeleteDialog server={opened.deleted} onClose={close} />}
     </>
   )
 })
