@@ -251,6 +251,10 @@ it.each([
     [study('1.0', '0', 'Doe^John'), study('1.1', '0', 'Roe^Jane')],
     ['Doe, John · 0', 'Roe, Jane · 0'],
   ],
+  [
+    ['19400102', '20010203'].map((born, i) => ({ ...study(`1.${i}`, '0', 'Unknown'), '00100030': { Value: [born] } })),
+    [expect.stringMatching(/^Unknown · 0 · .*1940/), expect.stringMatching(/^Unknown · 0 · .*2001/)],
+  ],
   [[study('1.0', '7'), study('1.1', '7')], []],
 ])('two people with one number are two, and one person with two studies is one: %#', async (found, patients) => {
   const { qidoStore } = openTestPage(url => (url.pathname.endsWith('/studies') ? json(found) : answerImages(url))).root

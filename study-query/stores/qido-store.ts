@@ -32,10 +32,13 @@ export type Outcome = { server: string; error: ArchiveError | null }
 const MULTIPLE_PATIENT_WARNING_MS = 3000
 const UID = '0020000D'
 
-/** Two patients may share a name, and those of two hospitals, or of an emergency room, a number. */
+/**
+ * Two patients may share a name, and those of two hospitals, or of an emergency room, a number. Of those whom nobody knows,
+ * both are the same.
+ */
 function listPatients(studies: readonly QidoEntity[]): string[] {
-  const patients = studies.map(({ patientId, patientLastFirstName }) =>
-    [patientLastFirstName, patientId].filter(Boolean).join(' · '),
+  const patients = studies.map(({ patientId, patientLastFirstName, dateOfBirth }) =>
+    [patientLastFirstName, patientId, dateOfBirth].filter(Boolean).join(' · '),
   )
   return [...new Set(patients.filter(Boolean))]
 }
