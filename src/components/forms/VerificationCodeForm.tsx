@@ -11,6 +11,7 @@ import styles from './VerificationCodeForm.module.css'
 type Props = {
   /** A request with the code is under way. */
   processing?: boolean
+  cancelDisabled?: boolean
   codeLength?: number
   onSubmit: (code: string) => unknown
   onCancel?: () => void
@@ -42,7 +43,12 @@ export const VerificationCodeForm = observer(function VerificationCodeForm(props
         refused={refused}
         error={fieldState.error?.message}
       />
-      <ConfirmControls disabled={processing} pseudoDisabled={field.value.length < codeLength} onCancel={onCancel} />
+      <ConfirmControls
+        disabled={processing}
+        cancelDisabled={props.cancelDisabled}
+        pseudoDisabled={field.value.length < codeLength}
+        onCancel={onCancel}
+      />
     </Form>
   )
 })

@@ -67,6 +67,7 @@ const Answers = observer(function Answers({ store, isReady = true }: StepProps &
       <ConfirmControls
         className={styles.answers}
         disabled={oBusy}
+        cancelDisabled={oBusy}
         pseudoDisabled={!isReady}
         cancelText={t('buttons.cancel')}
         submitText={t('buttons.delete')}

@@ -31,7 +31,12 @@ const SaveControls = observer(function SaveControls({ store, valid }: Props & { 
   return (
     <>
       <Refusal entry={changes.oRefusal} />
-      <ConfirmControls disabled={changes.fieldUpdating} pseudoDisabled={!valid} onCancel={changes.close} />
+      <ConfirmControls
+        disabled={changes.fieldUpdating}
+        cancelDisabled={changes.fieldUpdating}
+        pseudoDisabled={!valid}
+        onCancel={changes.close}
+      />
     </>
   )
 })
@@ -90,6 +95,7 @@ const EmailCodeStep = observer(function EmailCodeStep({ store }: Props) {
         <VerificationCodeForm
           codeLength={CONFIRMATION_CODE_LENGTH}
           processing={changes.fieldUpdating}
+          cancelDisabled={changes.fieldUpdating}
           onSubmit={changes.sendEmailConfirmation}
           onCancel={changes.close}
         />

@@ -4,14 +4,18 @@ import type { RemoteUser } from 'src/core/remote-records'
 import { AnonRlStore } from 'src/stores/auth/anon-rl-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
+import { DeletionStep } from 'src/stores/user-data/account-deletion'
 import { EditProfileStore } from 'src/stores/user-data/edit-profile-store'
+import { GuardedField } from 'src/stores/user-data/guarded-changes'
 import { afterEach, expect, it, vi } from 'vitest'
 import { RootContext } from '../contexts'
+import { DeletionDialogs } from './DeletionDialogs'
+import { GuardedDialogs } from './GuardedDialogs'
 import { ProfileForm } from './ProfileForm'
 
 afterEach(cleanup)
 
-it('an applicant is declined after one question, unless it is taken back', async () => {
+async function open() {
   const root = {
     settingsStore: { oGeneralSettings: { usersFields: {} }, cInterfaceLanguage: 'en' },
   } as unknown as RootStore
@@ -21,6 +25,11 @@ it('an applicant is declined after one question, unless it is taken back', async
   anonRlStore.setRlToken('token')
   const store = new EditProfileStore(session, anonRlStore, async () => record)
   await store.load()
+  return { root, store }
+}
+
+it('an applicant is declined after one question, unless it is taken back', async () => {
+  const { root, store } = await open()
   const decline = vi.fn<() => void>()
   const ignore = () => undefined
   render(
@@ -39,5 +48,32 @@ it('an applicant is declined after one question, unless it is taken back', async
   answer('buttons.cancel')
   answer('buttons.ok')
   expect(decline).toHaveBeenCalledOnce()
+  store.destroy()
+})
+
+it.each<[string, (store: EditProfileStore, isBusy: boolean) => void]>([
+  ['address', ({ changes }, isBusy) => (changes.open(GuardedField.Email), changes.setFieldUpdating(isBusy))],
+  ['password', ({ changes }, isBusy) => (changes.open(GuardedField.Password), changes.setFieldUpdating(isBusy))],
+  [
+    'code',
+    ({ changes }, isBusy) => {
+      changes.open(GuardedField.Email)
+      changes.setUnconfirmedEmail('ben@new.example')
+      changes.setFieldUpdating(isBusy)
+    },
+  ],
+  ['deletion', ({ deletion }, isBusy) => (deletion.setStep(DeletionStep.Password), deletion.setBusy(isBusy))],
+])('what can’t be taken back says so while it is on its way: %s', async (_name, prepare) => {
+  const { root, store } = await open()
+  render(
+    <RootContext value={root}>
+      <GuardedDialogs store={store} />
+      <DeletionDialogs store={store} />
+    </RootContext>,
+  )
+  for (const isBusy of [false, true]) {
+    act(() => prepare(store, isBusy))
+    expect(screen.getByRole('button', { name: 'buttons.cancel' })).toHaveProperty('disabled', isBusy)
+  }
   store.destroy()
 })

@@ -14,6 +14,8 @@ type Props = {
   /** The submit button submits the form around it. */
   nativeSubmit?: boolean
   disabled?: boolean
+  /** What is on its way can't be taken back. */
+  cancelDisabled?: boolean
   /** Looks disabled but still reacts: a form shows its errors then. */
   pseudoDisabled?: boolean
   hideCancelButton?: boolean
@@ -48,6 +50,7 @@ export function ConfirmControls(props: Props) {
           theme={ButtonTheme.Secondary}
           className={cancelText ? undefined : styles.glyph}
           label={cancelText ? undefined : t('buttons.cancel')}
+          disabled={props.cancelDisabled}
           onClick={onCancel}
         >
           {cancelText || <Icon name={props.cancelIcon ?? 'times'} size={20} />}
