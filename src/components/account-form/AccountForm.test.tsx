@@ -87,10 +87,13 @@ it('the server’s settings say what has to be filled, and whose lock can be swi
   expect(store.sendForm).not.toHaveBeenCalled()
 })
 
-it('industries that the back end could not name come once it can: no company could be registered without', async () => {
-  const data = [{ id: 1, key: 'healthcare', level: 1 as const, parent_sector_id: null }]
+it.each([
+  ['come once it can: no company could be registered without', [{ id: 1, key: 'healthcare', level: 1 as const }]],
+  ['are asked for until it has answered, also that there are none', []],
+])('industries that the back end could not name %s', async (_name, data) => {
   const fetched = vi
     .spyOn(RestApi, 'getEconomicSectors')
+    .mockClear()
     .mockResolvedValueOnce({ success: false, errors: [] })
     .mockResolvedValue({ success: true, code: 200, data, errors: [] })
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })

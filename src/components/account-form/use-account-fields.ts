@@ -27,10 +27,12 @@ export function useAccountFields(
   const lacksSectors = hasSectors && !economicSectorsStore.list.length
   useEffect(() => {
     if (!lacksSectors) return
-    const load = () => void economicSectorsStore.fetchEconomicSectors()
-    load()
     // Nobody can choose from an empty list, nor send a form that asks for it.
-    const timer = setInterval(load, SECTORS_PERIOD_MS)
+    const timer = setInterval(() => void load(), SECTORS_PERIOD_MS)
+    const load = async () => {
+      if (await economicSectorsStore.fetchEconomicSectors()) clearInterval(timer)
+    }
+    void load()
     return () => clearInterval(timer)
   }, [lacksSectors, economicSectorsStore])
   // Whoever comes back to a form sees at once what the server would refuse.

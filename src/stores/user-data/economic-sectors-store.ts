@@ -38,14 +38,16 @@ export class EconomicSectorsStore extends BaseStore {
       .sort((a, b) => a.label.localeCompare(b.label, language))
   }
 
-  @bind @log() async fetchEconomicSectors() {
-    if (this.fetching) return
+  /** True when the server has answered, be it that there are none. */
+  @bind @log() async fetchEconomicSectors(): Promise<boolean> {
+    if (this.fetching) return false
     this.setErrors(new Map())
     this.setFetching(true)
     const result = await RestApi.getEconomicSectors(this._root.settingsStore.cPublicRestData)
     if (result.success) this.setList(result.data)
     else this.addErrors(describeFailure(result))
     this.setFetching(false)
+    return result.success
   }
 
   @actionBound @log('level', 'id') setIdForLevel(level: number, id: string | null) {
