@@ -121,7 +121,10 @@ it('a form sent twice is one account, and its code signs in', async () => {
   ])
 })
 
-it('the answer to a registration that was given up leads nowhere, and holds up no other one', async () => {
+it.each([
+  ['given up', () => store.reset()],
+  ['given up for another type of account', () => store.setAccountType(AccountType.Company)],
+])('the answer to a registration that was %s leads nowhere, and holds up no other one', async (_name, giveUp) => {
   const { RestApi } = await import('src/api/rest-api')
   const send = vi.spyOn(RestApi, 'registerPrivateUser')
   auth.setAuthMode(AuthMode.Register)
@@ -130,10 +133,27 @@ it('the answer to a registration that was given up leads nowhere, and holds up n
   await server.control('POST answer', { path: '/api/private_users', delayMs: 100 })
   const sent = store.sendForm()
   await vi.waitUntil(() => send.mock.calls.length)
-  store.reset()
+  giveUp()
   const isBusy = store.processing
   await sent
   expect([isBusy, auth.oAuthMode, store.uuid]).toEqual([false, AuthMode.Register, null])
+  send.mockRestore()
+})
+
+it('whoever begins anew while the code is looked at is not signed in, and keeps the new form', async () => {
+  const { RestApi } = await import('src/api/rest-api')
+  await begin(AccountType.Private)
+  store.submitFormValues(person('anew'))
+  await store.sendForm()
+  const code = await server.newestCode()
+  const send = vi.spyOn(RestApi, 'sendVerificationCode')
+  const end = vi.spyOn(RestApi, 'userLogout')
+  const sent = store.sendVerificationCode(code)
+  store.reset()
+  store.setProcessing(true) // the new form is on its way, too
+  expect([await sent, createSession.mock.calls.length, store.processing]).toEqual([false, 0, true])
+  expect(await send.mock.results[0].value).toMatchObject({ success: true })
+  expect(end).toHaveBeenCalledOnce()
 })
 
 it('whoever left the page before the code begins anew with the same names; a stranger reads that they are taken', async () => {

@@ -97,9 +97,16 @@ export class RegisterStore extends UserDataStore {
     if (this.processing || !(this.delayedConfirmationMode || this.email)) return false
     this.setErrors(new Map())
     this.setProcessing(true)
+    const { beginnings } = this
     try {
       const { cPublicRestData } = this._root.settingsStore
       const result = await RestApi.sendVerificationCode(code, this.email, this.activeUsername, cPublicRestData)
+      if (beginnings !== this.beginnings) {
+        // The account is there, but nobody waits for it any more.
+        const { id, token } = (result.success && result.data) || {}
+        if (id && token) void endUnusedLogin(id, token, cPublicRestData)
+        return false
+      }
       if (result.success) await this.enter(result.data ?? {})
       else {
         reportFailure(result)
@@ -110,7 +117,7 @@ export class RegisterStore extends UserDataStore {
       }
       return result.success
     } finally {
-      this.setProcessing(false)
+      if (beginnings === this.beginnings) this.setProcessing(false)
     }
   }
 
@@ -136,13 +143,13 @@ export class RegisterStore extends UserDataStore {
   @actionBound @log() override resetData() {
     super.resetData()
     this.submitted = false
+    this.processing = false
+    this.beginnings++
   }
 
   @actionBound @log() override reset() {
     super.reset()
     this.activeUsername = ''
-    this.processing = false
-    this.beginnings++
   }
 
   @actionBound @log('value') setActiveUsername(value: string) {
