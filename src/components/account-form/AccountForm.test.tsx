@@ -88,7 +88,10 @@ it('the server’s settings say what has to be filled, and whose lock can be swi
 })
 
 it.each([
-  ['come once it can: no company could be registered without', [{ id: 1, key: 'healthcare', level: 1 as const }]],
+  [
+    'come once it can: no company could be registered without',
+    [{ id: 1, key: 'healthcare', level: 1 as const, parent_sector_id: null }],
+  ],
   ['are asked for until it has answered, also that there are none', []],
 ])('industries that the back end could not name %s', async (_name, data) => {
   const fetched = vi
