@@ -214,7 +214,7 @@ describe('signing out', () => {
     await vi.dynamicImportSettled()
     expect(left).toEqual([])
     await root.sessionsStore.removeSession(guest.userId)
-    expect(left).toEqual([0])
+    await expect.poll(() => left).toEqual([0])
   })
 
   it('of everybody comes to its end before an update that waited for the first of them ends the app', async () => {
@@ -227,7 +227,7 @@ describe('signing out', () => {
     root.updatesStore.handleDesktopUpdateDownloaded()
     await vi.dynamicImportSettled()
     await root.sessionsStore.removeAllSessions()
-    expect(left).toEqual([[0, 0]])
+    await expect.poll(() => left).toEqual([[0, 0]])
   })
 
   it('forgets at the next start what a guest has stored who simply closed the app', async () => {

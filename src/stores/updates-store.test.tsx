@@ -2,6 +2,7 @@ import { observable, runInAction } from 'mobx'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { AuthMode } from './auth/auth-mode'
+import { NotificationsStore } from './notifications-store'
 import type { SessionStore } from './session/session-store'
 import { createTestRoot, runOn } from './settings/test-settings'
 import { AppUpdateType, chooseUpdate, reloadAddress, UpdatesStore } from './updates-store'
@@ -31,7 +32,15 @@ it.each([
 const createSession = (isGuest = false) =>
   observable({
     isGuest,
-    editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null },
+    editorStore: {
+      oContent: '',
+      get cIsEmpty() {
+        return !this.oContent
+      },
+      cHasLoadingTasks: false,
+      oActiveMediaRecorderType: null as string | null,
+      updateContent() {},
+    },
     callManagerStore: { cCallsList: [] as object[], oCalls: new Map<string, object>() },
     communicationStore: { oSendingQueue: [] },
     viewerStore: { board: { oPart: { cHasMarks: false } } },
@@ -45,7 +54,8 @@ describe('an announced version', () => {
 
   function start(extra: object = {}) {
     const { root, receive } = createTestRoot()
-    Object.assign(root, { stopAskingBeforeUnload, startAskingBeforeUnload }, extra)
+    const notificationsStore = new NotificationsStore()
+    Object.assign(root, { notificationsStore, stopAskingBeforeUnload, startAskingBeforeUnload }, extra)
     const store = new UpdatesStore(root)
     const setSessions = (...sessions: ReturnType<typeof createSession>[]) =>
       runInAction(() => {
@@ -66,6 +76,8 @@ describe('an announced version', () => {
     replace.mockClear()
     stopAskingBeforeUnload.mockClear()
     vi.stubGlobal('location', { href: 'https://q.example/?a=1', replace })
+    vi.useFakeTimers()
+    return () => vi.useRealTimers()
   })
 
   it('reloads the page by itself once; an old page that is still served then asks', () => {
@@ -89,7 +101,13 @@ describe('an announced version', () => {
     for (let connection = 0; connection < 2; connection++) announce('2.0.0', '2.0.0', '2.0.0')
     await vi.dynamicImportSettled()
     expect(replace).not.toHaveBeenCalled()
+    // Why a session has ended, and what has gone with it, stays until somebody has read it.
+    store._root.notificationsStore.addError({ message: 'flash.errors.session_ended', flash: true })
     setSessions()
+    vi.advanceTimersByTime(60_000)
+    expect(replace).not.toHaveBeenCalled()
+    store._root.notificationsStore.shiftError()
+    vi.advanceTimersByTime(1000)
     expect(replace).toHaveBeenCalledOnce()
     store.destroy()
   })
@@ -98,16 +116,24 @@ describe('an announced version', () => {
     ['waits for the server', { cBusy: true }],
     ['waits for the mailed code', { oCodeRequired: true }],
     ['reads a captcha', { oGuestCaptcha: {} }],
+    ['turns a picture upright', { _anonRlStore: { oRlCaptcha: {} } }],
     ['registers', { oAuthMode: AuthMode.Register }],
   ])('reloads no page by itself in which somebody %s, until they are done', async (_, state) => {
-    const idle = { cBusy: false, oCodeRequired: false, oGuestCaptcha: null, oAuthMode: AuthMode.Login }
+    const _anonRlStore = { oRlCaptcha: null }
+    const idle = { cBusy: false, oCodeRequired: false, oGuestCaptcha: null, oAuthMode: AuthMode.Login, _anonRlStore }
     const form = observable({ ...idle, ...state })
     const oAuthStore = { loginStore: form, get oAuthMode() { return form.oAuthMode } } // biome-ignore format: short
     const { announce } = start({ oAuthStore })
     announce('2.0.0', '2.0.0', '2.0.0')
     await vi.dynamicImportSettled()
+    vi.advanceTimersByTime(60_000)
+    expect(replace).not.toHaveBeenCalled()
+    // The form sends itself only a moment after the picture has gone.
+    for (const cBusy of [false, true]) runInAction(() => Object.assign(form, idle, { cBusy }))
+    vi.advanceTimersByTime(60_000)
     expect(replace).not.toHaveBeenCalled()
     runInAction(() => Object.assign(form, idle))
+    vi.advanceTimersByTime(1000)
     expect(replace).toHaveBeenCalledOnce()
   })
 
@@ -119,6 +145,29 @@ describe('an announced version', () => {
     await vi.waitFor(() => expect(store.oUpdate?.type).toBe(Mandatory))
     expect(replace).not.toHaveBeenCalled()
     vi.doUnmock('./losses')
+  })
+
+  it('leaves the window to whoever is being recorded', () => {
+    const { store, setSessions } = start()
+    const session = createSession()
+    setSessions(session)
+    expect(store.hasCall).toBe(false)
+    runInAction(() => (session.editorStore.oActiveMediaRecorderType = 'audio'))
+    expect(store.hasCall).toBe(true)
+  })
+
+  it('that was put off asks again with the next one, or once nobody is signed in, but not with each connection', () => {
+    const { store, announce, setSessions } = start()
+    setSessions(createSession())
+    const announceAgain = (version: string) => {
+      void store.postponeUpdate()
+      announce(version, '1.0.0', version)
+      return store.oPostponed
+    }
+    announce('2.0.0', '1.0.0', '2.0.0')
+    expect([announceAgain('2.0.0'), announceAgain('2.1.0')]).toEqual([true, false])
+    setSessions() // nobody has anything to finish any more
+    expect(announceAgain('2.1.0')).toBe(false)
   })
 
   it('waits to be accepted when it is optional or mandatory', () => {
@@ -151,8 +200,6 @@ describe('an announced version', () => {
     }
     beforeEach(() => {
       vi.clearAllMocks()
-      vi.useFakeTimers()
-      return () => vi.useRealTimers()
     })
 
     it('optional: sessions end for it, once; a failed download is tried again; a notice comes before the end', async () => {
@@ -192,7 +239,7 @@ describe('an announced version', () => {
     })
 
     it.each<[string, (session: ReturnType<typeof createSession>, isBusy: boolean) => void]>([
-      ['writes', ({ editorStore }, isBusy) => (editorStore.cIsEmpty = !isBusy)],
+      ['writes', ({ editorStore }, isBusy) => (editorStore.oContent = isBusy ? 'Dear' : '')],
       ['talks or is called', ({ callManagerStore }, isBusy) => (callManagerStore.cCallsList = isBusy ? [{}] : [])],
       ['is a guest', (session, isBusy) => (session.isGuest = isBusy)],
       ['measures on an image', ({ viewerStore }, isBusy) => (viewerStore.board.oPart.cHasMarks = isBusy)],
@@ -213,8 +260,11 @@ describe('an announced version', () => {
       runInAction(() => setBusy(session, true))
       vi.advanceTimersByTime(60_000)
       runInAction(() => setBusy(session, false))
+      vi.advanceTimersByTime(59_999)
+      dispatchEvent(new Event('pointerdown'))
+      vi.advanceTimersByTime(59_999)
       expect(shell.quitAndInstall).not.toHaveBeenCalled()
-      vi.advanceTimersByTime(60_000)
+      vi.advanceTimersByTime(1)
       expect(shell.quitAndInstall).toHaveBeenCalledOnce()
       expect(shell.downloadUpdate).toHaveBeenCalledOnce()
       expect(stopAskingBeforeUnload).toHaveBeenCalledOnce() // the window would not close
@@ -249,18 +299,33 @@ describe('an announced version', () => {
       expect(removeAllSessions).toHaveBeenCalledTimes(2)
     })
 
-    it('an accepted one lets whoever was called meanwhile talk to the end', () => {
+    it.each<[string, boolean, (session: ReturnType<typeof createSession>) => void]>([
+      ['nothing', false, () => {}],
+      ['notes', true, ({ editorStore }) => (editorStore.oContent = 'A letter. Notes')],
+      ['marks', true, ({ viewerStore }) => (viewerStore.board.oPart.cHasMarks = true)],
+    ])('an accepted one lets whoever was called talk to the end, and asks about %s of then', async (_, asks, work) => {
       const { store, announce, setSessions } = startInShell()
+      const session = createSession()
+      runInAction(() => (session.editorStore.oContent = 'A letter.'))
+      setSessions(session)
       announce('2.0.0', '1.0.0', '2.0.0')
       void store.acceptUpdate()
-      const session = createSession()
+      await vi.dynamicImportSettled()
       runInAction(() => session.callManagerStore.oCalls.set('call', {}))
-      setSessions(session)
       store.handleDesktopUpdateDownloaded()
       vi.advanceTimersByTime(60_000)
+      runInAction(() => work(session))
       expect(shell.quitAndInstall).not.toHaveBeenCalled()
       runInAction(() => session.callManagerStore.oCalls.clear())
+      expect(shell.quitAndInstall).toHaveBeenCalledTimes(asks ? 0 : 1)
+      expect([store.oUpdateAccepted, store.oShowPreinstallMessage]).toEqual([!asks, !asks])
+
+      if (!asks) return
+      void store.acceptUpdate()
+      await vi.dynamicImportSettled()
+      vi.advanceTimersByTime(5000)
       expect(shell.quitAndInstall).toHaveBeenCalledOnce()
+      expect(shell.downloadUpdate).toHaveBeenCalledOnce()
     })
   })
 })

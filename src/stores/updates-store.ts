@@ -39,6 +39,9 @@ export function reloadAddress(href: string, now: number): string {
   return url.href
 }
 
+/** The files of an old version may be gone. */
+const loadLosses = () => import('./losses').catch(() => null)
+
 /** Turns announced versions into an offer, and carries an accepted one out. */
 export class UpdatesStore extends BaseStore {
   @observableRef accessor oUpdate: AppUpdate | null = null
@@ -47,13 +50,15 @@ export class UpdatesStore extends BaseStore {
   /** The notice of the last seconds before the shell installs. */
   @observable accessor oShowPreinstallMessage = false
   @observable accessor oError = false
-  /** Somebody has something to finish first. The next connection asks again. */
+  /** Somebody has something to finish first. The next version asks again, or the next start. */
   @observable accessor oPostponed = false
   isDownloading = false
   /** Until the shell installs: the sessions end, or have ended, for the update. */
   private leaving?: Promise<void>
   /** Of an update that nobody has accepted: only the moment is missing, or the answer. */
-  private isDownloaded = false
+  isDownloaded = false
+  /** Asks again, and answers true, where there is more to lose by now than when somebody accepted. */
+  private askAgain?: () => boolean
   private stopWaiting?: () => void
 
   constructor(readonly _root: RootStore) {
@@ -78,13 +83,15 @@ export class UpdatesStore extends BaseStore {
       update.type = AppUpdateType.Mandatory
     }
     const isSilent = update.type === AppUpdateType.Silent
-    if (!this.isOffered(update)) {
+    const isNew = !this.isOffered(update)
+    if (isNew) {
       this.isDownloaded = false
       if (!this.oUpdateAccepted) this.stopWaiting?.()
       if (!isSilent) this._root.desktopApi?.restoreWindow().catch(() => undefined)
     }
+    // Whoever has put it off isn't interrupted by each break of the line.
+    if (isNew || !this._root.sessionsStore.oSessions.size) this.setPostponed(false)
     this.setUpdate(update)
-    this.setPostponed(false)
     if (isSilent) void this.carryOut(update)
   }
 
@@ -107,17 +114,11 @@ export class UpdatesStore extends BaseStore {
   private async whenAllowed(update: AppUpdate, goOn: () => void) {
     const { oAuthStore, sessionsStore } = this._root
     if (update.type !== AppUpdateType.Silent || !(oAuthStore || sessionsStore.oSessions.size)) return goOn()
-    // The files of an old version may be gone.
-    const losses = await import('./losses').catch(() => null)
+    const losses = await loadLosses()
     if (!this.isOffered(update)) return
     if (!losses) return this.showSilentUpdate(update)
     this.stopWaiting?.()
     this.stopWaiting = losses.whenRestartable(this._root, goOn)
-  }
-
-  private waitUntil(isFree: () => boolean, goOn: () => void) {
-    this.stopWaiting?.()
-    this.stopWaiting = when(isFree, goOn)
   }
 
   private reloadPage(version: string) {
@@ -128,7 +129,10 @@ export class UpdatesStore extends BaseStore {
 
   private async downloadUpdate({ type }: AppUpdate) {
     const isSilent = type === AppUpdateType.Silent
-    if (!isSilent) this.setUpdateAccepted(true)
+    if (!isSilent && !this.oUpdateAccepted) {
+      this.setUpdateAccepted(true)
+      void loadLosses().then(losses => (this.askAgain = losses?.watchWork(this)))
+    }
     if (this.isDownloading || (isSilent && this.isDownloaded)) return
     if (this.isDownloaded) return this.handleDesktopUpdateDownloaded()
     this.setError(false)
@@ -168,16 +172,23 @@ export class UpdatesStore extends BaseStore {
     }
     this.setShowPreinstallMessage(true)
     // Whoever is called meanwhile can talk to the end.
-    setTimeout(() => this.waitUntil(() => !this.hasCall, this.install), UPDATE_PREINSTALL_DELAY_MS)
+    setTimeout(() => {
+      this.stopWaiting?.()
+      this.stopWaiting = when(() => !this.hasCall, this.install)
+    }, UPDATE_PREINSTALL_DELAY_MS)
   }
 
-  private get hasCall() {
+  /** Somebody talks, is called, or is being recorded. */
+  get hasCall() {
     const sessions = [...this._root.sessionsStore.oSessions.values()]
-    return sessions.some(({ callManagerStore }) => callManagerStore.oCalls.size)
+    return sessions.some(
+      ({ callManagerStore, editorStore }) => callManagerStore.oCalls.size || editorStore.oActiveMediaRecorderType,
+    )
   }
 
   /** The window has to close for it. */
   @bind private install() {
+    if (this.askAgain?.()) return
     this._root.stopAskingBeforeUnload()
     this._root.desktopApi?.quitAndInstall().catch(this.handleDesktopUpdateError)
   }

@@ -36,13 +36,12 @@ export const App = observer(function App() {
     useRoot()
   const [continuedInBrowser, setContinuedInBrowser] = useState(false)
   const invited = Boolean(oUrlParserManagerStore.oUrlComParserStore)
-  const hasCall = [...sessionsStore.oSessions.values()].some(({ callManagerStore }) => callManagerStore.oCalls.size)
   // Whoever is signed in here has long gone on in the browser: no page that opens a link covers what they do.
   if (invited && sessionsStore.oSessions.size > 0 && !continuedInBrowser) setContinuedInBrowser(true)
   const screen = chooseScreen({
     isWeb,
     isMobileApp,
-    hasCall,
+    hasCall: updatesStore.hasCall,
     invited,
     continuedInBrowser,
     deviceBlocked: socketApi.oDeviceBlocked,

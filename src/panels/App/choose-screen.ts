@@ -5,7 +5,7 @@ export type Screen = 'continueInBrowser' | 'deviceBusy' | 'update' | 'frame'
 export type FrameState = {
   isWeb: boolean
   isMobileApp: boolean
-  /** Somebody talks, waits or is called. */
+  /** Somebody talks, waits, is called, or is being recorded. */
   hasCall: boolean
   invited: boolean
   continuedInBrowser: boolean
@@ -17,7 +17,7 @@ export type FrameState = {
 
 /** What fills the window: one of the screens that replace everything, or the frame. */
 export function chooseScreen(state: FrameState): Screen {
-  if (state.hasCall) return 'frame' // nobody is heard and seen without a way to hang up
+  if (state.hasCall) return 'frame' // nobody is heard and seen without a way to end it
   if (state.isWeb && state.invited && !state.continuedInBrowser) return 'continueInBrowser'
   if (state.deviceBlocked) return 'deviceBusy'
   if (state.isMobileApp || !state.update) return 'frame' // the system's store has the phones' versions
