@@ -1,5 +1,5 @@
 import type { DataSet } from 'dicom-parser'
-import { isPixelSize, readPair } from '../files/dicom-dataset'
+import { isPixelSize, readItems, readPair } from '../files/dicom-dataset'
 import { DICOM_TAGS } from '../files/dicom-tags'
 
 /** Sizes or proportions of pixels, down and across, where the file doesn't tell how large they are in the patient. */
@@ -29,11 +29,16 @@ export function readProportion(
   return down / across
 }
 
+/** Of an ultrasound, each part has a scale of its own: pictures in centimetres, curves in seconds and speeds. */
+const REGIONS = 'x00186011'
+
 /** Without a size of its pixels an image is measured in them, but must not be drawn wider or taller than it is. */
 function readPixelSize(plane: ImagePlane, dataset: DataSet): Partial<ImagePlane> {
   const { rowPixelSpacing: row, columnPixelSpacing: column, usingDefaultValues } = plane
-  if (!usingDefaultValues && isPixelSize(row, column)) return {}
-  return { rowPixelSpacing: readProportion(dataset, PROPORTIONS), columnPixelSpacing: 1, usingDefaultValues: true }
+  const hasRegions = readItems(dataset, REGIONS).length > 0
+  if (!hasRegions && !usingDefaultValues && isPixelSize(row, column)) return {}
+  const rowPixelSpacing = readProportion(dataset, hasRegions ? undefined : PROPORTIONS)
+  return { rowPixelSpacing, columnPixelSpacing: 1, usingDefaultValues: true }
 }
 
 /** What Cornerstone assumes of images that don't tell how they lie. Left to it, it would set up its drawing anew for each. */
