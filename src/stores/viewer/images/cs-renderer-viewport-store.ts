@@ -255,7 +255,7 @@ export class CsRendererViewportStore extends BaseStore {
 
   /** What is drawn at the pointer, or so near to it, can be removed. */
   @actionBound openCtxMenu({ clientX: left, clientY: top }: Pick<MouseEvent, 'clientX' | 'clientY'>, reach?: number) {
-    if (!this.element || this.oShownIndex === null) return
+    if (!this.element || this.oShownIndex === null || this.cIsBroken) return
     const box = this.element.getBoundingClientRect()
     const antnId = findAnnotation(this.element, left - box.left, top - box.top, reach)
     this.oCtxMenu = antnId ? { antnId, left, top } : null

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { Environment } from 'src/core/environment'
@@ -17,7 +18,12 @@ vi.mock('src/imaging/pixels/tools', () => ({
     hold() {}
   },
 }))
-vi.mock('src/imaging/files/dicom-parser-service', () => ({}))
+vi.mock('src/imaging/files/dicom-parser-service', () => ({
+  DicomParserService: class {
+    updateDataset() {}
+    getTagList = async () => ['a row']
+  },
+}))
 
 const { Tile1, Tile2 } = TileName
 
@@ -50,6 +56,20 @@ test.each([
   expect([binds.oActiveBind, tools.oActiveTool]).toEqual([tool, tool])
   vi.restoreAllMocks()
 })
+
+test.each([
+  [false, ['a row']],
+  [true, null],
+])(
+  'whoever asks what the file of an image says (damaged: %s) reads nothing of the one before it',
+  async (cIsBroken, rows) => {
+    const viewport = { ...makeViewport(), cIsBroken, getDataset: () => ({}) }
+    const binds = open({ oViewports: new Map([[Tile1, viewport]]) })
+    binds.toggleTool(ViewerAction.MiscViewTags, Tile1)
+    await setTimeout()
+    expect(binds.oDicomTagList).toEqual(rows)
+  },
+)
 
 test('in another tile a series is shown as the user’s settings say, under the tool that was taken meanwhile', () => {
   const renderer = observable({ oViewports: new Map([[Tile1, makeViewport()]]) }, {}, { deep: false })

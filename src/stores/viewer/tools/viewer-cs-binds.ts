@@ -124,7 +124,7 @@ export class ViewerCsBinds extends BaseStore {
   }
 
   private async viewTags(viewport: CsRendererViewportStore) {
-    const dataset = viewport.getDataset()
+    const dataset = viewport.cIsBroken ? undefined : viewport.getDataset() // behind a damaged image lies the one before
     if (!dataset) return
     const parser = new DicomParserService()
     parser.updateDataset(dataset)
