@@ -223,6 +223,15 @@ function fitGraphics(viewport: StackViewport) {
   viewport.setProperties({ interpolationType: Enums.InterpolationType[isSmooth ? 'LINEAR' : 'NEAREST'] })
 }
 
+/** For an image as large as the one before, Cornerstone keeps that one's curve from values to light. */
+function fitCurve(viewport: StackViewport) {
+  if (getShouldUseCPURendering()) return // each image has its own there
+  const { LINEAR, SAMPLED_SIGMOID } = Enums.VOILUTFunctionType
+  const isCurve = viewport.getCornerstoneImage().voiLUTFunction === SAMPLED_SIGMOID
+  const VOILUTFunction = isCurve ? SAMPLED_SIGMOID : LINEAR
+  if (viewport.getProperties().VOILUTFunction !== VOILUTFunction) viewport.setProperties({ VOILUTFunction })
+}
+
 /** Shows images of a stack in an element of the page, on black. `onDrawn` is told of everything that changes the view. */
 export function openViewport(viewportId: string, element: HTMLDivElement, onDrawn: () => void): StackViewport {
   element.addEventListener(Enums.Events.IMAGE_RENDERED, onDrawn)
@@ -237,7 +246,10 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
   for (const layer of element.querySelectorAll('svg')) layer.setAttribute('aria-hidden', 'true')
   const viewport = engine.getViewport(viewportId) as StackViewport
   if (getShouldUseCPURendering()) placeAsElsewhere(viewport)
-  element.addEventListener(Enums.Events.STACK_NEW_IMAGE, () => fitGraphics(viewport))
+  element.addEventListener(Enums.Events.STACK_NEW_IMAGE, () => {
+    fitGraphics(viewport)
+    fitCurve(viewport)
+  })
   return viewport
 }
 
