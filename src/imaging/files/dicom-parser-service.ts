@@ -15,6 +15,8 @@ const NOTHING = '-'
 const TEXTS = ['UT', 'ST', 'LT']
 const BINARY = ['OW', 'OB']
 const BINARY_DATA = '[Binary Data]'
+/** Tables for colours have thousands, which nobody reads. */
+const MOST_NUMBERS = 100
 
 /** Reads the elements of one DICOM file, or of one item in it. What isn't there, or isn't valid, gives nothing. */
 export class DicomParserService {
@@ -84,8 +86,8 @@ export class DicomParserService {
   getFloatString(tag: string, index?: number): number | undefined {
     return this.read(dataset => readNumber(dataset, tag, index))
   }
-  getFloat(tag: string): number | undefined {
-    return this.read(dataset => dataset.float(tag))
+  getFloat(tag: string, index?: number): number | undefined {
+    return this.read(dataset => dataset.float(tag, index))
   }
   getInt16(tag: string, index?: number): number | undefined {
     return this.read(dataset => dataset.int16(tag, index))
@@ -93,11 +95,11 @@ export class DicomParserService {
   getUint16(tag: string, index?: number): number | undefined {
     return this.read(dataset => dataset.uint16(tag, index))
   }
-  getInt32(tag: string): number | undefined {
-    return this.read(dataset => dataset.int32(tag))
+  getInt32(tag: string, index?: number): number | undefined {
+    return this.read(dataset => dataset.int32(tag, index))
   }
-  getUint32(tag: string): number | undefined {
-    return this.read(dataset => dataset.uint32(tag))
+  getUint32(tag: string, index?: number): number | undefined {
+    return this.read(dataset => dataset.uint32(tag, index))
   }
   getInt16Array(tag: string): number[] {
     return this.readArray(tag, index => this.getInt16(tag, index)!)
@@ -167,8 +169,8 @@ export class DicomParserService {
     const element = this.getElement(tag)
     if (!element) return undefined
     const vr = element.vr ?? this.chooseVr(knownVr)
-    const number = this.getNumberReader(tag, vr)
-    if (number) return String(number() ?? NOTHING)
+    const numbers = this.getNumbers(tag, vr)
+    if (numbers !== undefined) return numbers || NOTHING
     if (vr === 'AT') return this.getAttributeTag(tag)
     if (vr === 'SQ') return '[Sequence]'
     if (BINARY.includes(vr)) return BINARY_DATA
@@ -186,18 +188,21 @@ export class DicomParserService {
     return isSigned ? 'SS' : vr.split(' or ')[0]
   }
 
-  private getNumberReader(tag: string, vr: string): (() => number | undefined) | undefined {
-    const readers: Record<string, () => number | undefined> = {
-      FL: () => this.getFloat(tag),
-      FD: () => this.read(dataset => dataset.double(tag)),
-      DS: () => this.getFloatString(tag),
-      SS: () => this.getInt16(tag),
-      SL: () => this.getInt32(tag),
-      IS: () => this.getIntString(tag),
-      US: () => this.getUint16(tag),
-      UL: () => this.getUint32(tag),
+  /** All numbers of an element, as the file's texts write several; nothing for other kinds of values. */
+  private getNumbers(tag: string, vr: string): string | undefined {
+    const kinds: Record<string, [size: number, read: (index: number) => number | undefined]> = {
+      FL: [4, index => this.getFloat(tag, index)],
+      FD: [8, index => this.read(dataset => dataset.double(tag, index))],
+      SS: [2, index => this.getInt16(tag, index)],
+      SL: [4, index => this.getInt32(tag, index)],
+      US: [2, index => this.getUint16(tag, index)],
+      UL: [4, index => this.getUint32(tag, index)],
     }
-    return Object.hasOwn(readers, vr) ? readers[vr] : undefined
+    if (!Object.hasOwn(kinds, vr)) return undefined
+    const [size, read] = kinds[vr]
+    const count = Math.floor((this.getElement(tag)?.length ?? 0) / size)
+    const numbers = Array.from({ length: Math.min(count, MOST_NUMBERS) }, (_, index) => read(index))
+    return [...numbers, ...(count > MOST_NUMBERS ? ['…'] : [])].join('\\')
   }
 
   parseSR(): reports.SrDocument {
