@@ -128,18 +128,25 @@ function storeOnPhone(zip: Blob) {
   stat.mockResolvedValue({ size: zip.size })
   const readChunk = vi.spyOn(FileChunkClient, 'readChunk')
   readChunk.mockImplementation(async (_, offset, length) => {
-    if (offset >= zip.size) throw new Error('Status: 500')
+    if (offset < 0 || offset >= zip.size) throw new Error('Status: 500')
     return zip.slice(offset, offset + length)
   })
   return { url: 'https://localhost/_capacitor_file_/study', readChunk }
 }
 
-it('on a phone, too, an archive is damaged whose file lies behind its end', async () => {
-  const bytes = new Uint8Array(await (await pack([{ name: 'a', blob: DICOM }])).arrayBuffer())
+it.each([
+  ['behind its end', 0, 100_000],
+  ['before its start', 40, 0],
+])('on a phone, too, an archive is damaged whose file lies %s', async (_, shift, place) => {
+  const bytes = new Uint8Array(await (await pack(['a', 'b'].map(name => ({ name, blob: DICOM })))).arrayBuffer())
   const view = new DataView(bytes.buffer)
-  view.setUint32(view.getUint32(bytes.length - 6, true) + 42, bytes.length, true)
+  const list = view.getUint32(bytes.length - 6, true)
+  const second = bytes.indexOf(0x50, list + 46) // "PK" begins an entry
+  view.setUint32(bytes.length - 6, list + shift, true) // all places count from there
+  view.setUint32(list + 42, shift, true)
+  view.setUint32(second + 42, place, true)
   const { entries } = await ZipService.readFromURL(storeOnPhone(new Blob([bytes])).url)
-  await expect(ZipService.getBlobData(entries[0])).rejects.not.toThrow(ERR_UNREADABLE)
+  await expect(ZipService.getBlobData(entries[1])).rejects.not.toThrow(ERR_UNREADABLE)
 })
 
 it('a phone whose own server does not answer for a moment says nothing of an archive', async () => {
