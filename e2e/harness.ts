@@ -1,5 +1,5 @@
 import type { Browser, BrowserContextOptions, Page, ViewportSize } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
 import { findWindowless } from '../scripts/chromium.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
@@ -70,6 +70,7 @@ export function setUpApp(...flags: string[]) {
   let stage: Stage
   let devices: Device[]
   let expected: RegExp[]
+  let reported: string[]
 
   /** By its user name, or the part before the dot. */
   const findAccount = (user: string) =>
@@ -92,10 +93,13 @@ export function setUpApp(...flags: string[]) {
       await Promise.all(devices.map(end))
     })
     onTestFinished(() => {
-      const problems = devices.flatMap(({ problems }) => problems)
-      const unexpected = problems.filter(problem => !expected.some(pattern => pattern.test(problem)))
+      const unexpected = reported.filter(problem => !expected.some(pattern => pattern.test(problem)))
       expect(unexpected, 'errors that the pages reported').toEqual([])
     })
+  })
+  // Before the test ends what its pages may still ask for, such as an archive.
+  afterEach(() => {
+    reported = devices.flatMap(({ problems }) => problems)
   })
 
   return {
