@@ -97,6 +97,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   })
   readonly saveMessageContentReceivedFromDevice = this.received.saveMessageContentReceivedFromDevice
   readonly updateReceivedMessageStatuses = this.received.updateReceivedMessageStatuses
+  readonly awaitReceived = this.received.awaitReceived
 
   private readonly comRequests = new ComRequests(this._session, this.records, this.announcer)
   readonly updateComRequests = this.comRequests.updateComRequests

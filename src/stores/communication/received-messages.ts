@@ -76,6 +76,11 @@ export class ReceivedMessages {
     })
   }
 
+  /** Until all that has come by now is stored, with its jobs. */
+  @bind awaitReceived(): Promise<void> {
+    return this.saving.run('', async () => undefined)
+  }
+
   /**
    * With whom the user has a chat by it, a few at a time: there may be thousands. Others who got it are asked for when
    * they are shown: else each of a thousand receivers would ask for all the others.

@@ -375,6 +375,31 @@ it.each([
   expect((await readStatuses(desk, id))[CLARA]).toBe('Failed')
 })
 
+it('who deletes a message while the device that delivers is still storing it ends it there, too', async () => {
+  for (const device of [phone, desk]) await device.start()
+  const { records } = desk.session.communicationStore
+  const { saveMessage } = records
+  const isNews = ({ data }: { data: unknown }) =>
+    typeof data === 'string' && data.includes(PeerMessageType.MessageStatus)
+  let isHeard = false
+  let id = ''
+  vi.spyOn(records, 'saveMessage').mockImplementation(async (...values) => {
+    await phone.session.communicationStore.deleteMessage(id, false)
+    for (let turns = 0; turns < 50; turns += Number(world.network.frames.some(isNews))) {
+      await new Promise(resolve => setImmediate(resolve))
+    }
+    isHeard = true
+    return saveMessage(...values)
+  })
+  id = await phone.write([CLARA])
+  await world.until(() => isHeard)
+  await wait(1)
+  await clara.start()
+  await wait(1)
+  expect(await clara.read(id)).toBeNull()
+  expect(await readStatuses(desk, id)).toEqual({ [CLARA]: 'Failed' })
+})
+
 it('how far a message is stands on each own device, whoever has brought it there first', async () => {
   const tablet = await world.addDevice(ANNA)
   for (const device of [phone, desk]) device.roles = { copies: [tablet.deviceId], transmitter: desk.deviceId }

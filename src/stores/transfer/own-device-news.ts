@@ -8,6 +8,7 @@ export type OwnDeviceNews = { [T in NewsType]: PeerMessageOf<T> }[NewsType]
 const STORE: { [T in NewsType]: (news: PeerMessageOf<T>, session: SessionStore, deviceId: string) => Promise<void> } = {
   [PeerMessageType.MessageStatus]: async (news, { communicationStore }, deviceId) => {
     const { messageId, senderId, readStatus, deliverStatuses, alsoRead } = news
+    await communicationStore.awaitReceived() // the message itself may have come just before
     if (senderId && alsoRead)
       return communicationStore.takeReadMarks(
         { ...alsoRead, [senderId]: [messageId, ...(alsoRead[senderId] ?? [])] },

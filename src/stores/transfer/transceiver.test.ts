@@ -76,6 +76,7 @@ function startDevice(userId: string) {
     contactBooksManagerStore: { replaceAll: vi.fn(store('books')) },
     communicationStore: {
       messageIds: { findMessage: async (id: string) => id },
+      awaitReceived: async () => undefined,
       updateReceivedMessageStatuses: vi.fn(store('statuses')),
       updateComRequest: vi.fn(store('access')),
     },
