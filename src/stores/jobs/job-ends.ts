@@ -172,9 +172,9 @@ export class JobEnds {
     return this.session.devicesStore?.cMyTransmitDevice?.deviceId
   }
 
-  private stopSenderOf(job: Job) {
+  private getSenderOf(job: Job): JobSender | null {
     const sender = this.getSender()
-    if (sender?.job.id === job.id && !sender.destroyed) sender.stop()
+    return sender?.job.id === job.id && !sender.destroyed ? sender : null
   }
 
   /** The receiver of a delivery gets another status, here and on the user's other devices. */
@@ -195,7 +195,7 @@ export class JobEnds {
   @bind @log('job', 'reason') failJob(job: Job, reason: JobFailReason): JobPostActions {
     return this.registry.change(() => {
       if (!this.registry.unregisterPendingJob(job)) return joinPostActions([])
-      this.stopSenderOf(job)
+      this.getSenderOf(job)?.abort()
       this.registry.registerFailedJob({ ...job, failed: reason, failedAt: Date.now() })
       if (isDelivery(job) && reason === JobFailReason.Expired) {
         this.session.jobsManagerStore.overdueJobs.awaitReceiver(job.receiverId)
@@ -235,7 +235,7 @@ export class JobEnds {
     return this.registry.change(() => {
       const isKnown = job.failed ? this.registry.unregisterFailedJob(job) : this.registry.unregisterPendingJob(job)
       if (!isKnown) return joinPostActions([]) // it came through meanwhile
-      this.stopSenderOf(job)
+      this.getSenderOf(job)?.abort()
       const isGivenUp = !keepReceiverStatus && !job.failed
       const actions = isGivenUp ? this.changeStatus(job, DeliverStatus.Failed) : joinPostActions([])
       return { ...actions, deleteJobs: [job.id] }
@@ -340,7 +340,7 @@ export class JobEnds {
   @log('job', 'priority')
   async changePendingJobPriority(job: Job, priority: number): Promise<void> {
     await this.registry.whileBusy(async () => {
-      this.stopSenderOf(job)
+      this.getSenderOf(job)?.stop()
       await this.session.db.jobs.Job.update.priority(job.id, priority)
       const current = this.registry.pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
       if (current) this.registry.registerPendingJob({ ...current, priority })

@@ -174,6 +174,13 @@ export abstract class JobSender extends BaseStore {
     this._transceiver.stopSender()
   }
 
+  /** The job is over for its user: what the link still holds of it would arrive all the same. */
+  @bind abort() {
+    const isLeaving = !!this.requestStatus
+    this.stop()
+    if (isLeaving) this._transceiver.destroy()
+  }
+
   /** The job fails. */
   @bind error(text: string) {
     if (this.destroyed) return

@@ -28,14 +28,15 @@ let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let db: PrivateSQL
 let manager: JobsManagerStore
 
-type Sender = { job: Job; destroyed: boolean; stop(): void }
+type Sender = { job: Job; destroyed: boolean; stop(): void; abort(): void }
 
 /** Takes one job at a time, as the real ones do, and leaves its end to the test. */
 const connections = observable(
   {
     cSender: null as Sender | null,
     handleExecuteJob(job: Job) {
-      this.cSender = { job, destroyed: false, stop: () => runInAction(() => (connections.cSender = null)) }
+      const stop = () => runInAction(() => (connections.cSender = null))
+      this.cSender = { job, destroyed: false, stop, abort: stop }
     },
     destroy() {},
   },

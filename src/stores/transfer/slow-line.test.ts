@@ -54,3 +54,12 @@ it('while a large file leaves over a slow line, others get their messages', asyn
   await world.settle()
   expect(ben.holds(study)).toBe(true)
 })
+
+it('a long text that is deleted while it is still leaving does not arrive', async () => {
+  slowDown(5000)
+  const id = await anna.write([ben.userId], [], { html: 'Potassium 7.1 '.repeat(3000) })
+  await world.pass(3000)
+  await anna.session.communicationStore.deleteMessage(id, false)
+  for (let i = 0; i < 4; i++) await world.pass(MINUTE / 2)
+  expect([!!(await ben.read(id)), ben.announced]).toEqual([false, []])
+})
