@@ -127,6 +127,19 @@ describe('receivers', () => {
     expect(asked()).toHaveLength(501)
   })
 
+  it('to whom an answer goes is named also once the chat with the message is closed', async () => {
+    const ids = Array.from({ length: 5 }, (_, i) => makeId(i + 10))
+    await test.store({ id: '1', senderId: ANNA }, [
+      ...ids.map(contactId => ({ contactId })),
+      { contactId: OWN_ID, listType: ListType.Cc },
+    ])
+    const message = await open()
+    test.calls.setupLists.mockImplementationOnce(() => message.destroy())
+    await message.replyAll()
+    const named = expect.objectContaining({ name: `Name ${ids[4]}` })
+    await vi.waitFor(() => expect(test.calls.updateContact).toHaveBeenCalledWith(named))
+  })
+
   it('whom the back end is slow to name hold up no text', async () => {
     await test.store({ id: '1', senderId: ANNA }, [{ contactId: BEN }, { contactId: OWN_ID }])
     let answer = () => {}

@@ -266,9 +266,9 @@ export class MessageViewModel extends BaseStore {
   /** For when all receivers are shown, here or among those to whom an answer goes; or only the first ones. */
   @bind async meetEverybody(count?: number): Promise<void> {
     const strangers = await askForStrangers(this.oDetails?.receiversLists ?? {}, this.renewContact, count)
-    if (this.destroyed || !strangers.size) return
-    this.setStrangers(strangers)
+    // Whoever answers to all closes the chat with the message.
     for (const contact of strangers.values()) this._session.selectionStore.updateContact(contact)
+    if (!this.destroyed && strangers.size) this.setStrangers(strangers)
   }
 
   private async loadContent(): Promise<HTMLElement | null> {
