@@ -80,21 +80,18 @@ export class MessageDeletion {
 
   private async updateChats(chatsIds: readonly string[]) {
     const ownId = this.session.userId
-    const changes = { update: [] as string[], delete: [] as string[] }
     const { Chat } = this.session.db
     const hasMessages = (id: string) => Chat.update.messagePreview(id, ownId)
     await Promise.all(
       chatsIds.map(async id => {
         if (id === ownId) return
         // Asked once more: somebody may have written just before the chat was deleted.
-        if ((await hasMessages(id)) || (await Chat.delete(id), await hasMessages(id))) changes.update.push(id)
-        else {
-          changes.delete.push(id)
-          this.leaveChat(id)
-        }
+        const isLeft = (await hasMessages(id)) || (await Chat.delete(id), await hasMessages(id))
+        // At once: who writes next is told of after it.
+        this.records.tellContactBooks(isLeft ? { update: [id] } : { delete: [id] })
+        if (!isLeft) this.leaveChat(id)
       }),
     )
-    this.records.tellContactBooks(changes)
   }
 
   private leaveChat(id: string) {

@@ -114,6 +114,29 @@ it('who writes while the last message of their chat is being deleted stays in th
   expect(device.session.selectionStore.activateBlankMode).not.toHaveBeenCalled()
 })
 
+it('who writes while a message to many is being deleted stays in the list that is shown', async () => {
+  const told: string[] = []
+  vi.spyOn(device.session.contactBooksManagerStore, 'handleUpdatedContacts').mockImplementation(async changes => {
+    for (const [kind, ids] of Object.entries(changes ?? {})) if (ids.includes(ANNA)) told.push(kind)
+  })
+  const id = await device.write([ANNA, BEN])
+  const { Chat, Message } = device.session.db
+  const { lastByChatId } = Message.read
+  const deleteChat = vi.spyOn(Chat, 'delete')
+  let looks = 0
+  vi.spyOn(Message.read, 'lastByChatId').mockImplementation(async (...chat) => {
+    if (chat[0] === ANNA && deleteChat.mock.calls.some(([contactId]) => contactId === ANNA)) looks++
+    if (chat[0] === BEN && !looks) {
+      await vi.waitUntil(() => looks)
+      for (let i = 0; i < 3; i++) await device.read(id) // whatever was asked before is answered
+      await receive(randomUUID())
+    }
+    return lastByChatId(...chat)
+  })
+  await store.deleteMessage(id, false)
+  expect([await chats(), told.at(-1)]).toEqual([[ANNA], 'create'])
+})
+
 it('what other own devices tell of a message that was deleted here goes no further', async () => {
   const phone = await world.addDevice(OWN)
   device.kill()
