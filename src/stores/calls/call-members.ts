@@ -11,7 +11,7 @@ import { SearchModeType } from '../search/search-mode'
 import { askPermission } from './ask-permission'
 import type { CallStore } from './call-store'
 import { getCallerContact } from './caller-contact'
-import { findDeleted } from './find-deleted'
+import { findDeleted } from '../contacts/find-deleted'
 
 const PROPOSAL_SENT_NOTICE_MS = 3000
 /** However many members propose whomever, the owner's list stays one that can be read. */

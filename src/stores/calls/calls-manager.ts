@@ -15,7 +15,7 @@ import type { SessionStore } from '../session/session-store'
 import { askPermission } from './ask-permission'
 import { hasCompany } from './call-history'
 import { CallStore } from './call-store'
-import { findDeleted } from './find-deleted'
+import { findDeleted } from '../contacts/find-deleted'
 import type { NewCall } from './new-call'
 import { SessionsCallsStore } from './sessions-calls-store'
 

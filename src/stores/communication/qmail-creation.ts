@@ -3,6 +3,7 @@ import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import type { FileRecord } from 'src/storage/records'
 import { getServerTime } from '../server-time'
+import { findDeleted } from '../contacts/find-deleted'
 import type { SessionStore } from '../session/session-store'
 import type { UrlToFileInput } from '../editor/file-input'
 import type { MessageRecords } from './message-records'
@@ -114,9 +115,8 @@ export class QmailCreation {
   private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {
     const { contactsStore, chatStore, _root } = this.session
     const ids = [...selectionData.contactsIdsLists.values()].flat()
-    // A line that hangs would hold up each message for half a minute.
     const canAsk = ids.length && _root.socketApi.oIsConnected
-    const deletedIds = canAsk ? await contactsStore.getRemoteDeletedContactsIds(ids) : []
+    const deletedIds = canAsk ? await findDeleted(this.session, ids) : []
     if (deletedIds.length) chatStore.openDeletedUsersModal(deletedIds).catch(() => undefined)
     for (const id of ids) if (!deletedIds.includes(id)) contactsStore.saveContact(id, true).catch(() => undefined)
     return withoutContacts(selectionData, deletedIds)

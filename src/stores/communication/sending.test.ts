@@ -483,12 +483,21 @@ it('a mail leaves though the disk refuses for a while to say to whom', async () 
   expect((await readMessages())[0].receivers[0]).toMatchObject({ deliverTime: expect.any(Number) })
 })
 
-it('while there is no connection, no message waits for what the back end says of its addressees', async () => {
+it.each([
+  { line: 'there is no connection', isOpen: false },
+  { line: 'the line hangs', isOpen: true },
+])('while $line, no message waits for what the back end says of its addressees', async ({ isOpen }) => {
   await openChat('ben')
-  vi.spyOn(session.contactsStore, 'getRemoteDeletedContactsIds').mockImplementation(never)
-  vi.spyOn(session._root.socketApi, 'oIsConnected', 'get').mockReturnValue(false)
+  const ask = vi.spyOn(session.contactsStore, 'getRemoteDeletedContactsIds').mockImplementation(never)
+  vi.spyOn(session._root.socketApi, 'oIsConnected', 'get').mockReturnValue(isOpen)
   write('For Ben')
+  if (isOpen) vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await send()
+  if (isOpen) {
+    await vi.waitUntil(() => ask.mock.calls.length > 0)
+    vi.advanceTimersByTime(3000)
+    vi.useRealTimers()
+  }
   await vi.waitFor(async () => expect(await readMessages()).toMatchObject([{ text: 'For Ben' }]))
 })
 
