@@ -25,4 +25,5 @@ export const JOBS_DB_SCHEMA: UpgradeStep[] = [
   { toVersion: 4, statements: ['ALTER TABLE Job ADD COLUMN contactId TEXT'] },
   { toVersion: 5, statements: ['ALTER TABLE Job ADD COLUMN takenBy TEXT'] },
   { toVersion: 6, statements: ['ALTER TABLE Job ADD COLUMN readIds TEXT'] },
+  { toVersion: 7, statements: ['ALTER TABLE Job ADD COLUMN isUrgent INTEGER'] },
 ]

@@ -18,7 +18,14 @@ const JOBS: Job[] = [
     takenBy: 'desk',
   },
   { ...base, id: '2', type: JobType.SyncQmailToInternalDevice, messageId: 'message', senderId: 'sender', priority: 3 },
-  { ...base, id: '3', type: JobType.SyncQmailStatusesToInternalDevice, messageId: 'other', readIds: ['other', 'b'] },
+  {
+    ...base,
+    id: '3',
+    type: JobType.SyncQmailStatusesToInternalDevice,
+    messageId: 'other',
+    readIds: ['other', 'b'],
+    isUrgent: true,
+  },
   { ...base, id: '4', type: JobType.SyncContactBooksToInternalDevice, deviceId: 'other device' },
   { ...base, id: '5', type: JobType.SyncComAccessStatus, contactId: 'contact' },
 ]

@@ -232,6 +232,8 @@ export type Job = JobBase &
         deviceId: string
         /** Was read at once with many others, the first of which is `messageId`: one job tells of all. */
         readIds?: readonly string[]
+        /** Until it hears of it, the other device goes on delivering what nobody shall get any more. */
+        isUrgent?: boolean
       }
     | { type: JobType.SyncContactBooksToInternalDevice; deviceId: string }
     | { type: JobType.SyncComAccessStatus; contactId: string; deviceId: string }

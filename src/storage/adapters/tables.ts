@@ -106,7 +106,9 @@ export const File = {
     }),
 }
 
-const job = rowMapper<Job & { deliverTime?: number; takenBy?: string; readIds?: readonly string[] }>({
+const job = rowMapper<
+  Job & { deliverTime?: number; takenBy?: string; readIds?: readonly string[]; isUrgent?: boolean }
+>({
   id: 'fixed',
   type: 'fixed',
   createdAt: 'fixed',
@@ -120,13 +122,14 @@ const job = rowMapper<Job & { deliverTime?: number; takenBy?: string; readIds?: 
   contactId: 'value',
   takenBy: 'value',
   readIds: 'json',
+  isUrgent: 'bool',
 })
 
 /** What a job of each type carries beside its device. */
 const JOB_FIELDS: Record<JobType, string[]> = {
   [JobType.DeliverQmailToExternalUser]: ['messageId', 'receiverId', 'takenBy'],
   [JobType.SyncQmailToInternalDevice]: ['messageId', 'senderId'],
-  [JobType.SyncQmailStatusesToInternalDevice]: ['messageId', 'readIds'],
+  [JobType.SyncQmailStatusesToInternalDevice]: ['messageId', 'readIds', 'isUrgent'],
   [JobType.SyncContactBooksToInternalDevice]: [],
   [JobType.SyncComAccessStatus]: ['contactId'],
 }

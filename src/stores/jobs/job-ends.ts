@@ -135,14 +135,18 @@ export class JobEnds {
     return [...jobs, ...this.getNewsFor(messageId, [takenBy])]
   }
 
-  /** Registered, and still to be stored; none for a device that is about to hear all the same. */
-  getNewsFor(messageId: string, devicesIds: readonly (string | undefined)[]): Job[] {
+  /**
+   * Registered, and still to be stored; none for a device that is about to hear all the same. `isEnd`: it may be delivering
+   * what is given up.
+   */
+  getNewsFor(messageId: string, devicesIds: readonly (string | undefined)[], isEnd = false): Job[] {
     return [...new Set(devicesIds)].flatMap(deviceId => {
       if (!deviceId) return []
       const others = this.registry.messageDeviceIndex.list(`${messageId}-${deviceId}`)
-      if (others.some(job => isNews(job) && !job.failed && this.maker.isStillToStart(job))) return []
+      const isTold = (job: Job) => isNews(job) && (!isEnd || ('isUrgent' in job && job.isUrgent))
+      if (others.some(job => isTold(job) && !job.failed && this.maker.isStillToStart(job))) return []
       const jobs = this.maker.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
-      const news = jobs.filter(job => getChannelId(job) === deviceId)
+      const news = jobs.flatMap(job => (job.deviceId === deviceId ? { ...job, ...(isEnd && { isUrgent: true }) } : []))
       news.forEach(this.registry.registerPendingJob)
       return news
     })
@@ -180,10 +184,11 @@ export class JobEnds {
   /** The receiver of a delivery gets another status, here and on the user's other devices. */
   private changeStatus(job: Job, status: DeliverStatus.Failed | null): JobPostActions {
     if (!isDelivery(job)) return { statusesUpdates: [], createJobs: [], deleteJobs: [] }
-    const { messageId, receiverId } = job
+    const { messageId, receiverId, takenBy } = job
+    const isEnd = status === DeliverStatus.Failed
     return {
       statusesUpdates: [{ messageId, receiverId, status, job }],
-      createJobs: [...this.registerStatusJobs(job), ...this.getNewsFor(messageId, [this.delivererId])],
+      createJobs: [...this.getNewsFor(messageId, [takenBy, this.delivererId], isEnd), ...this.registerStatusJobs(job)],
       deleteJobs: [],
     }
   }
@@ -328,6 +333,7 @@ export class JobEnds {
           ? this.getNewsFor(
               job.messageId,
               [job.deviceId, job.takenBy, delivererId].filter(id => id !== fromDeviceId),
+              true,
             )
           : [],
       )

@@ -20,10 +20,12 @@ export const getChannelId = (job: Job) => (isDelivery(job) ? job.receiverId : jo
 /** What is no account's id is a device's. */
 export const isInternalChannel = (id: string) => !isUserId(id) && !isGuestId(id)
 
+const getTypePriority = (job: Job) => ('isUrgent' in job && job.isUrgent ? -1 : JOB_TYPE_PRIORITIES[job.type])
+
 /** Below 0: `a` runs first. The qualities count between the best jobs of two channels only. */
 export function compareJobs(a: Job, b: Job, qualityA?: TargetQuality | null, qualityB?: TargetQuality | null): number {
   return (
-    JOB_TYPE_PRIORITIES[a.type] - JOB_TYPE_PRIORITIES[b.type] ||
+    getTypePriority(a) - getTypePriority(b) ||
     (a.priority ?? DEFAULT_PRIORITY) - (b.priority ?? DEFAULT_PRIORITY) ||
     (qualityA && qualityB ? qualityA.quality - qualityB.quality : 0) ||
     a.createdAt - b.createdAt

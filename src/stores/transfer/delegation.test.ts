@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { DeliverStatus } from 'src/core/message-enums'
 import { Hindrance } from '../jobs/channel-rules'
-import { PeerMessageType } from './peer-messages'
+import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
@@ -398,6 +398,27 @@ it('who deletes a message while the device that delivers is still storing it end
   await wait(1)
   expect(await clara.read(id)).toBeNull()
   expect(await readStatuses(desk, id)).toEqual({ [CLARA]: 'Failed' })
+})
+
+it('what is stopped while a large file leaves for somebody else is not delivered by the other device', async () => {
+  for (const device of [phone, desk, clara]) await device.start()
+  const ids = [await phone.write([BEN]), await phone.write([BEN])]
+  await world.until(() => phone.jobsCount === 0)
+  const freeAt = new Map<object, number>()
+  world.network.carry = ({ data, from }, pass) => {
+    const size = typeof data === 'string' ? data.length : data.byteLength
+    const end = Math.max(Date.now(), freeAt.get(from) ?? 0) + size / 5
+    freeAt.set(from, end)
+    setTimeout(pass, end - Date.now())
+  }
+  const study = await makeFile(6 * FILE_SEGMENT_SIZE, 1)
+  await phone.write([CLARA], [study])
+  await wait(1)
+  await phone.session.communicationStore.deleteMessage(ids[0], false)
+  await wait(7)
+  expect(clara.holds(study)).toBe(false)
+  await startBen()
+  expect([!!(await ben.read(ids[0])), !!(await ben.read(ids[1]))]).toEqual([false, true])
 })
 
 it('how far a message is stands on each own device, whoever has brought it there first', async () => {
