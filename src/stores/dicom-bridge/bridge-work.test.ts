@@ -435,6 +435,11 @@ it('images for the outbox wait until the folder is there again, also over a star
   await expect.poll(countWaiting).toBe(0)
   expect(copied).toEqual(['kept'])
 
+  const note = vi.spyOn(db.BridgeSending, 'createDelete').mockRejectedValueOnce(new Error('disk full'))
+  await bridge.addOutboxFileToQueue('kept', 'kept')
+  await expect.poll(() => copied).toEqual(['kept', 'kept'])
+  note.mockRestore()
+
   copy.mockResolvedValue('ENOENT')
   await bridge.addOutboxFileToQueue('kept', 'kept')
   settings.setDicomBridgeStoragePath(null)

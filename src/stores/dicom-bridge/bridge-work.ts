@@ -200,7 +200,8 @@ export class BridgeWork extends BaseStore {
   @bind @log('hash', 'messageId') async addOutboxFileToQueue(hash: string, messageId: string): Promise<void> {
     const file = this.cOutboxBridgeActive ? await this.outbox.find(hash, messageId) : null
     if (!file) return
-    await this.outbox.keep(file)
+    // Without that it is passed on all the same, if the app runs for long enough.
+    await this.outbox.keep(file).catch(error => console.error('An image for the outbox was not noted', error))
     this._outboxFilesQueueStore.addToQueue(keyOf(file), file)
   }
 
