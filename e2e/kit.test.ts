@@ -33,6 +33,7 @@ async function open(query: string) {
 }
 
 const opener = (name: string) => page.getByRole('button', { name, exact: true })
+const readFocus = () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
 /** Faster than any hand, keys would reach what the one before has yet to leave. */
 async function press(...keys: [key: string, focused: string][]) {
   for (const [key, focused] of keys) {
@@ -135,6 +136,7 @@ test.each(['en', 'ar'])(
 
 test('a menu keeps its keys from the dialog around it, and leaves the focus to whoever writes', async () => {
   await open('only=menus')
+  await expect.poll(readFocus).toBe('New text') // a dialog that opens takes the focus
   await opener('Options').focus()
   await page.evaluate(() => new Promise(requestAnimationFrame)) // the focus may scroll, and a scroll closes a menu
   const first = 'CopyCtrl+C'

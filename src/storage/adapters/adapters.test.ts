@@ -133,6 +133,7 @@ it.each<Job>([
     priority: null,
     messageId: 'm',
     deviceId: 'd',
+    isUrgent: true,
   },
   { id: '4', type: JobType.SyncContactBooksToInternalDevice, createdAt: 1, priority: 9, sentPush: true, deviceId: 'd' },
   { id: '5', type: JobType.SyncComAccessStatus, createdAt: 1, priority: null, contactId: 'c', deviceId: 'd' },

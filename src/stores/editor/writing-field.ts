@@ -26,7 +26,7 @@ export type WritingField = {
   amend: (change: () => void) => void
   /** However long it takes, all of it is undone at once. */
   together: <T>(work: () => Promise<T>) => Promise<T>
-  /** How often somebody has undone something. */
+  /** How often somebody has undone the coming of files or cards. */
   countUndone: () => number
   /** Grows or shrinks to its text. */
   fit: () => void

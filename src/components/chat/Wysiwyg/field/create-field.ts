@@ -83,9 +83,14 @@ export function toField(editor: Editor): WritingField {
   let isWritten = false
   /** Whether somebody has undone something since a file came. */
   let isNoted = false
+  const countTiles = () => editor.getBody().querySelectorAll(TILES).length
+  let tilesBefore = 0
   let undone = 0
+  editor.on('BeforeExecCommand', ({ command }) => {
+    if (command.toLowerCase() === 'undo') tilesBefore = countTiles()
+  })
   editor.on('Undo', () => {
-    undone++
+    if (countTiles() < tilesBefore) undone++
   })
   editor.on('BeforeAddUndo', event => {
     if (event.originalEvent?.type.startsWith('key')) isWritten = true

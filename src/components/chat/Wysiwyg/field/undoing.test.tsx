@@ -68,6 +68,17 @@ test.each([
     },
     5,
   ],
+  [
+    'deletes files and takes back a letter while others are coming does not get them back',
+    () => {
+      for (const tile of store.oEditor!.body.querySelectorAll('[data-url]')) tile.remove()
+      editor.undoManager.add()
+      store.oEditor!.body.append('x')
+      editor.undoManager.add()
+      editor.execCommand('Undo')
+    },
+    5,
+  ],
 ])('who %s', async (_, remove, first) => {
   const names = Array.from({ length: 12 }, (_, i) => `${i}.txt`)
   const readNames = () =>
