@@ -2,16 +2,12 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
 import { readStillBox, still } from './waiting.ts'
-
-/** How the shell reads what a link leads to. */
-const readSite = vi.hoisted(() => vi.fn<(url: string) => Promise<Response>>())
-vi.mock('../shell/public-sites.ts', () => ({ fetchPublicSite: readSite }))
 
 const app = setUpApp()
 
@@ -218,13 +214,13 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
   const picture = await readFile('public/icon.png')
   const url = 'https://nodules.example/article'
   const article = `<title>Small nodules</title><meta property="og:image" content="/a">`
-  readSite.mockImplementation(async address => {
+  const fetchSite = async (address: string) => {
     const isArticle = address === url
     return new Response(isArticle ? article : picture, {
       headers: { 'Content-Type': isArticle ? 'text/html' : 'image/png' },
     })
-  })
-  const shell = await startShell({ url: app.url, dataDir, headless: true })
+  }
+  const shell = await startShell({ url: app.url, dataDir, headless: true, fetchSite })
   try {
     const { page } = shell
     await app.signIn(page, 'clara')

@@ -136,8 +136,9 @@ test.each(['en', 'ar'])(
 
 test('a menu keeps its keys from the dialog around it, and leaves the focus to whoever writes', async () => {
   await open('only=menus')
-  await expect.poll(readFocus).toBe('New text') // a dialog that opens takes the focus
-  await opener('Options').focus()
+  // For a moment, a dialog that comes by itself answers nobody.
+  const focus = () => opener('Options').focus().then(readFocus)
+  await expect.poll(focus).toBe('Options')
   await page.evaluate(() => new Promise(requestAnimationFrame)) // the focus may scroll, and a scroll closes a menu
   const first = 'CopyCtrl+C'
   await press(['Enter', first], ['f', 'Font'], ['ArrowRight', 'Default'], ['Escape', 'Options'], ['Enter', first])

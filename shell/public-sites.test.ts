@@ -2,7 +2,7 @@ import type { LookupAddress } from 'node:dns'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { foreignSites } from './foreign-sites'
+import { createForeignSites } from './foreign-sites'
 
 /** This machine, once as if it were a public one. */
 const [PUBLIC, PRIVATE] = ['127.0.0.2', '127.0.0.1']
@@ -46,7 +46,7 @@ it.each([
 ])('of %s%s a card says %s, and nothing private is asked', async (name, path, text, hosts) => {
   asked.length = 0
   const port = String((server.address() as AddressInfo).port)
-  const file = await foreignSites.ReadForeignSite({
+  const file = await createForeignSites().ReadForeignSite({
     url: `http://${name}:${port}${path.replace('PORT', port)}`,
     limit: 100,
   })

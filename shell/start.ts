@@ -13,7 +13,8 @@ import { createChosenFolders } from './chosen-folders'
 import { createDicomFolders } from './dicom-folders'
 import { createDisk } from './disk'
 import { createFileAddresses } from './file-addresses'
-import { foreignSites } from './foreign-sites'
+import { createForeignSites } from './foreign-sites'
+import type { fetchPublicSite } from './public-sites'
 import { forwardTo } from './forward'
 import { createFileSaving, saveDownload } from './save-files'
 import { createNativeEngine } from './sqlite/index'
@@ -32,6 +33,8 @@ type ShellOptions = {
   /** Stands for the system's folder dialog; nothing means cancelled. */
   chooseFolder?: () => Promise<string | undefined>
   openExternal?: (url: string) => void
+  /** Reads what a link leads to. */
+  fetchSite?: typeof fetchPublicSite
   downloadsDir?: string
 }
 
@@ -97,7 +100,7 @@ export async function startShell(options: ShellOptions) {
     ...files.handlers,
     ...createFileSaving(folders, disk, files.messageFile),
     ...dicom.handlers,
-    ...foreignSites,
+    ...createForeignSites(options.fetchSite),
     ...createWindowHandlers({
       page,
       isDebug,
