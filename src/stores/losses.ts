@@ -1,10 +1,8 @@
-import { reaction, when } from 'mobx'
+import { when } from 'mobx'
 import { Environment } from 'src/core/environment'
-import { AuthMode } from './auth/auth-mode'
 import { isDelivery } from './jobs/job-rules'
 import type { RootStore } from './root-store'
 import type { SessionStore } from './session/session-store'
-import type { UpdatesStore } from './updates-store'
 
 export type Losses = {
   /** Messages that have not been sent. */
@@ -19,18 +17,18 @@ export type Losses = {
   hasCall: boolean
 }
 
-type Session = Pick<
+export type Session = Pick<
   SessionStore,
   'callManagerStore' | 'communicationStore' | 'editorStore' | 'isGuest' | 'jobsManagerStore'
 >
 
-const hasDraft = ({ editorStore }: Session) =>
+export const hasDraft = ({ editorStore }: Session) =>
   !editorStore.cIsEmpty || editorStore.cHasLoadingTasks || editorStore.oActiveMediaRecorderType !== null
 
 const hasCall = ({ callManagerStore }: Session) => callManagerStore.cCallsList.some(({ cIsIncoming }) => !cIsIncoming)
 
 /** In the browser a session's data end with it. Elsewhere a guest's do: nobody gets the same name again. */
-const endsWithData = ({ isGuest }: Session) => Environment.isWeb || isGuest
+export const endsWithData = ({ isGuest }: Session) => Environment.isWeb || isGuest
 
 /** What another own device has left to this one, or has taken over from it, is not lost: that device has it. */
 function getUnsentIds({ jobsManagerStore, communicationStore }: Session): Set<string> {
@@ -89,92 +87,4 @@ export function keepsWindow({
     .then(() => (asks() ? undefined : quitApp()))
     .catch(error => console.error('The window stays open:', error))
   return true
-}
-
-/** What only has to wait goes on afterwards. */
-const mayInterrupt = (session: Session & Pick<SessionStore, 'chatStore' | 'viewerStore'>) =>
-  !endsWithData(session) &&
-  !hasDraft(session) &&
-  !session.viewerStore.board.oPart?.cHasMarks &&
-  !session.chatStore._chatFileSaveStore.oRunningSaves &&
-  !session.callManagerStore.cCallsList.length &&
-  !session.communicationStore.oSendingQueue.length // just being stored
-
-/** Somebody would have to begin again, or the server would believe in a login that nobody has. */
-function isSigningIn({ oAuthStore }: Pick<RootStore, 'oAuthStore'>): boolean {
-  if (!oAuthStore) return false
-  const { cBusy, oCodeRequired, oGuestCaptcha, _anonRlStore } = oAuthStore.loginStore
-  const hasCaptcha = oGuestCaptcha !== null || _anonRlStore.oRlCaptcha !== null
-  return oAuthStore.oAuthMode !== AuthMode.Login || cBusy || oCodeRequired || hasCaptcha
-}
-
-type Root = Pick<RootStore, 'notificationsStore' | 'oAuthStore' | 'sessionsStore'>
-
-/** Whether the app may start anew without a question. A notice, as why a session has ended, would go unread. */
-const mayRestart = (root: Root) =>
-  !root.sessionsStore.oEnding &&
-  !root.notificationsStore.firstError &&
-  !isSigningIn(root) &&
-  [...root.sessionsStore.oSessions.values()].every(mayInterrupt)
-
-/** So long a picture or a recording that somebody has saved may be on its way to the disk: nobody hears of its end. */
-const SAVING_MS = 60_000
-/** Between two steps, as from a solved captcha to the login, nothing seems to go on. */
-const STEP_MS = 300
-
-/**
- * Goes on once the app may start anew; the desktop app, which ends for it, only a while after the last press. Answers what
- * gives it up.
- */
-export function whenRestartable(root: Root, goOn: () => void): () => void {
-  const { isDesktopApp } = Environment
-  let isFree = false
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const wait = () => {
-    clearTimeout(timer)
-    if (isFree) timer = setTimeout(() => (end(), goOn()), isDesktopApp ? SAVING_MS : STEP_MS)
-  }
-  const presses = new AbortController()
-  for (const press of isDesktopApp ? ['pointerdown', 'keydown'] : []) {
-    addEventListener(press, wait, { capture: true, signal: presses.signal })
-  }
-  const update = (free: boolean) => {
-    isFree = free
-    wait()
-  }
-  const stop = reaction(() => mayRestart(root), update, { fireImmediately: true })
-  const end = () => {
-    clearTimeout(timer)
-    presses.abort()
-    stop()
-  }
-  return end
-}
-
-/** What has been written, and that there are marks on images. */
-const listWork = ({ sessionsStore }: Pick<RootStore, 'sessionsStore'>) =>
-  [...sessionsStore.oSessions].flatMap(([id, { editorStore, viewerStore }]) => {
-    editorStore.updateContent() // what was added a moment ago stands only in the field
-    return [
-      ...(editorStore.cIsEmpty ? [] : [`${id}: ${editorStore.oContent}`]),
-      ...(viewerStore.board.oPart?.cHasMarks ? [`${id} has marks`] : []),
-    ]
-  })
-
-/**
- * Somebody accepts an update, and with it the loss of what is there now. Answers what asks them anew, and says so, where they
- * have written or drawn something since, as during a call.
- */
-export function watchWork(updates: UpdatesStore): () => boolean {
-  const known = new Set(listWork(updates._root))
-  return () => {
-    const asks = updates.oUpdateAccepted && listWork(updates._root).some(work => !known.has(work))
-    if (asks) {
-      updates.isDownloaded = true
-      updates.setShowPreinstallMessage(false)
-      updates.setPostponed(false)
-      updates.setUpdateAccepted(false)
-    }
-    return asks
-  }
 }

@@ -138,13 +138,13 @@ describe('an announced version', () => {
   })
 
   it('asks where the server has no files of the old version any more that would tell whether it may go on', async () => {
-    vi.doMock('./losses', () => Promise.reject(new Error('404')))
+    vi.doMock('./restarts', () => Promise.reject(new Error('404')))
     const { announce, setSessions, store } = start()
     setSessions(createSession())
     announce('2.0.0', '2.0.0', '2.0.0')
     await vi.waitFor(() => expect(store.oUpdate?.type).toBe(Mandatory))
     expect(replace).not.toHaveBeenCalled()
-    vi.doUnmock('./losses')
+    vi.doUnmock('./restarts')
   })
 
   it('leaves the window to whoever is being recorded', () => {

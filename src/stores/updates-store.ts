@@ -40,7 +40,7 @@ export function reloadAddress(href: string, now: number): string {
 }
 
 /** The files of an old version may be gone. */
-const loadLosses = () => import('./losses').catch(() => null)
+const loadRestarts = () => import('./restarts').catch(() => null)
 
 /** Turns announced versions into an offer, and carries an accepted one out. */
 export class UpdatesStore extends BaseStore {
@@ -114,11 +114,11 @@ export class UpdatesStore extends BaseStore {
   private async whenAllowed(update: AppUpdate, goOn: () => void) {
     const { oAuthStore, sessionsStore } = this._root
     if (update.type !== AppUpdateType.Silent || !(oAuthStore || sessionsStore.oSessions.size)) return goOn()
-    const losses = await loadLosses()
+    const restarts = await loadRestarts()
     if (!this.isOffered(update)) return
-    if (!losses) return this.showSilentUpdate(update)
+    if (!restarts) return this.showSilentUpdate(update)
     this.stopWaiting?.()
-    this.stopWaiting = losses.whenRestartable(this._root, goOn)
+    this.stopWaiting = restarts.whenRestartable(this._root, goOn)
   }
 
   private reloadPage(version: string) {
@@ -131,7 +131,7 @@ export class UpdatesStore extends BaseStore {
     const isSilent = type === AppUpdateType.Silent
     if (!isSilent && !this.oUpdateAccepted) {
       this.setUpdateAccepted(true)
-      void loadLosses().then(losses => (this.askAgain = losses?.watchWork(this)))
+      void loadRestarts().then(restarts => (this.askAgain = restarts?.watchWork(this)))
     }
     if (this.isDownloading || (isSilent && this.isDownloaded)) return
     if (this.isDownloaded) return this.handleDesktopUpdateDownloaded()

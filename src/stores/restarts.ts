@@ -1,0 +1,95 @@
+import { reaction } from 'mobx'
+import { Environment } from 'src/core/environment'
+import { AuthMode } from './auth/auth-mode'
+import { endsWithData, hasDraft, type Session } from './losses'
+import type { RootStore } from './root-store'
+import type { SessionStore } from './session/session-store'
+import type { UpdatesStore } from './updates-store'
+
+/** What only has to wait goes on afterwards. */
+const mayInterrupt = (session: Session & Pick<SessionStore, 'chatStore' | 'viewerStore'>) =>
+  !endsWithData(session) &&
+  !hasDraft(session) &&
+  !session.viewerStore.board.oPart?.cHasMarks &&
+  !session.chatStore._chatFileSaveStore.oRunningSaves &&
+  !session.callManagerStore.cCallsList.length &&
+  !session.communicationStore.oSendingQueue.length // just being stored
+
+/** Somebody would have to begin again, or the server would believe in a login that nobody has. */
+function isSigningIn({ oAuthStore }: Pick<RootStore, 'oAuthStore'>): boolean {
+  if (!oAuthStore) return false
+  const { cBusy, oCodeRequired, oGuestCaptcha, _anonRlStore } = oAuthStore.loginStore
+  const hasCaptcha = oGuestCaptcha !== null || _anonRlStore.oRlCaptcha !== null
+  return oAuthStore.oAuthMode !== AuthMode.Login || cBusy || oCodeRequired || hasCaptcha
+}
+
+type Root = Pick<RootStore, 'notificationsStore' | 'oAuthStore' | 'sessionsStore'>
+
+/** Whether the app may start anew without a question. A notice, as why a session has ended, would go unread. */
+const mayRestart = (root: Root) =>
+  !root.sessionsStore.oEnding &&
+  !root.notificationsStore.firstError &&
+  !isSigningIn(root) &&
+  [...root.sessionsStore.oSessions.values()].every(mayInterrupt)
+
+/** So long a picture or a recording that somebody has saved may be on its way to the disk: nobody hears of its end. */
+const SAVING_MS = 60_000
+/** Between two steps, as from a solved captcha to the login, nothing seems to go on. */
+const STEP_MS = 300
+
+/**
+ * Goes on once the app may start anew; the desktop app, which ends for it, only a while after the last press. Answers what
+ * gives it up.
+ */
+export function whenRestartable(root: Root, goOn: () => void): () => void {
+  const { isDesktopApp } = Environment
+  let isFree = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const wait = () => {
+    clearTimeout(timer)
+    if (isFree) timer = setTimeout(() => (end(), goOn()), isDesktopApp ? SAVING_MS : STEP_MS)
+  }
+  const presses = new AbortController()
+  for (const press of isDesktopApp ? ['pointerdown', 'keydown'] : []) {
+    addEventListener(press, wait, { capture: true, signal: presses.signal })
+  }
+  const update = (free: boolean) => {
+    isFree = free
+    wait()
+  }
+  const stop = reaction(() => mayRestart(root), update, { fireImmediately: true })
+  const end = () => {
+    clearTimeout(timer)
+    presses.abort()
+    stop()
+  }
+  return end
+}
+
+/** What has been written, and that there are marks on images. */
+const listWork = ({ sessionsStore }: Pick<RootStore, 'sessionsStore'>) =>
+  [...sessionsStore.oSessions].flatMap(([id, { editorStore, viewerStore }]) => {
+    editorStore.updateContent() // what was added a moment ago stands only in the field
+    return [
+      ...(editorStore.cIsEmpty ? [] : [`${id}: ${editorStore.oContent}`]),
+      ...(viewerStore.board.oPart?.cHasMarks ? [`${id} has marks`] : []),
+    ]
+  })
+
+/**
+ * Somebody accepts an update, and with it the loss of what is there now. Answers what asks them anew, and says so, where they
+ * have written or drawn something since, as during a call.
+ */
+export function watchWork(updates: UpdatesStore): () => boolean {
+  const known = new Set(listWork(updates._root))
+  return () => {
+    const asks = updates.oUpdateAccepted && listWork(updates._root).some(work => !known.has(work))
+    if (asks) {
+      updates.isDownloaded = true
+      updates.setShowPreinstallMessage(false)
+      updates.setPostponed(false)
+      updates.setUpdateAccepted(false)
+    }
+    return asks
+  }
+}
