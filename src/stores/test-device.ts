@@ -100,7 +100,7 @@ async function startTestDevice(device: 'browser' | 'shell') {
   // The first sign-in fetches it: on a busy machine that alone takes longer than a test may.
   await import('./session/session-store')
   let running: RootStore | undefined
-  let databasesOfRunning = serveUntilEnded(databases.watched)
+  let endDatabases = () => {}
 
   /** The process ends without a farewell; only what is stored is left. */
   async function kill() {
@@ -112,7 +112,7 @@ async function startTestDevice(device: 'browser' | 'shell') {
     if (socketApi.reconnectionInterval) clearInterval(socketApi.reconnectionInterval)
     socketApi.disconnect()
     running = undefined
-    databasesOfRunning.end()
+    endDatabases()
     for (const database of databases.names) await databases.watched.close({ database })
   }
 
@@ -138,8 +138,8 @@ async function startTestDevice(device: 'browser' | 'shell') {
     /** A new start of the app; what the device has stored is as the last one left it. */
     async start(): Promise<RootStore> {
       await kill()
-      databasesOfRunning = serveUntilEnded(databases.watched)
-      const { served } = databasesOfRunning
+      const { served, end } = serveUntilEnded(databases.watched)
+      endDatabases = end
       await DatabaseService.connect(async () => served)
       const root = new RootStore(publicDb, false)
       root.socketApi.connect()
