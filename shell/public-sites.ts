@@ -3,9 +3,9 @@ import { type IncomingMessage, request as askPlainly } from 'node:http'
 import { request as askSecurely } from 'node:https'
 import type { LookupFunction } from 'node:net'
 import { Readable } from 'node:stream'
+import { askStepByStep } from 'src/api/foreign-site'
 import { isPublicAddress } from 'src/core/public-address'
 
-const MAX_HOPS = 10
 /** Many sites refuse whoever says nothing at all of themselves. */
 const USUAL_HEADERS = { Accept: '*/*', 'Accept-Encoding': 'identity', 'User-Agent': 'node' }
 
@@ -35,20 +35,14 @@ const ask = (url: string, { headers, signal }: RequestInit) =>
   })
 
 /** Like `fetch`, which would also connect to what lies in the own network. */
-export async function fetchPublicSite(url: string, options: RequestInit): Promise<Response> {
-  for (let hops = 0; hops < MAX_HOPS && isPublicAddress(url); hops++) {
-    const answer = await ask(url, options)
-    const { statusCode: status = 0, headers } = answer
-    if (status >= 300 && status < 400 && headers.location) {
-      answer.destroy()
-      url = new URL(headers.location, url).href
-      continue
-    }
-    if (status < 200 || status > 599) break
-    const body = status === 200 || status === 206 ? (Readable.toWeb(answer) as ReadableStream) : null
-    if (!body) answer.destroy()
-    const response = new Response(body, { status, headers: { 'Content-Type': headers['content-type'] ?? '' } })
-    return Object.defineProperty(response, 'url', { value: url })
-  }
-  throw new Error(`${url} is no public site`)
+export async function fetchPublicSite(address: string, options: RequestInit): Promise<Response> {
+  const { url, status, type, body } = await askStepByStep(address, async step => {
+    const answer = await ask(step, options)
+    const { statusCode = 0, headers } = answer
+    const content = statusCode === 200 || statusCode === 206 ? (Readable.toWeb(answer) as ReadableStream) : null
+    if (!content) answer.destroy()
+    return { status: statusCode, next: headers.location, type: headers['content-type'] ?? '', body: content }
+  })
+  const response = new Response(body, { status, headers: { 'Content-Type': type } })
+  return Object.defineProperty(response, 'url', { value: url })
 }

@@ -34,19 +34,31 @@ async function readUpTo(limit: number, body: ReadableStream<Uint8Array>) {
   return new Blob(pieces)
 }
 
-/** The system would follow a page that leads into the own network: each step is looked at here. */
-async function readByPhone(url: string, headers: Record<string, string>) {
+/**
+ * Asks a public site, and then whatever it leads on to. `ask` follows nothing by itself: a page may lead into the own
+ * network, so each step is looked at here.
+ */
+export async function askStepByStep<T extends { status: number; next: string | undefined }>(
+  url: string,
+  ask: (url: string) => Promise<T>,
+): Promise<T & { url: string }> {
+  for (let hops = 0; hops < MAX_HOPS && isPublicAddress(url); hops++) {
+    const answer = await ask(url)
+    if (!answer.next || answer.status < 300 || answer.status >= 400) return { ...answer, url }
+    url = new URL(answer.next, url).href
+  }
+  throw new Error(`${url} is no public site`)
+}
+
+async function readByPhone(address: string, headers: Record<string, string>) {
   const limits = { connectTimeout: TIMEOUT_MS, readTimeout: TIMEOUT_MS }
   const options = { method: 'GET', headers, responseType: 'blob', disableRedirects: true, ...limits } as const
-  for (let hops = 0; hops < MAX_HOPS && isPublicAddress(url); hops++) {
-    const answer = await CapacitorHttp.request({ url, ...options })
+  const { url, status, type, data } = await askStepByStep(address, async step => {
+    const answer = await CapacitorHttp.request({ url: step, ...options })
     const read = (name: string) => Object.entries(answer.headers).find(([key]) => key.toLowerCase() === name)?.[1]
-    const next = answer.status >= 300 && answer.status < 400 && read('location')
-    if (next) url = new URL(next, url).href
-    else if (answer.status >= 400) return null
-    else return { url, type: read('content-type') ?? '', content: new Blob([fromBase64(answer.data)]) }
-  }
-  return null
+    return { status: answer.status, next: read('location'), type: read('content-type') ?? '', data: answer.data }
+  })
+  return status < 400 ? { url, type, content: new Blob([fromBase64(data)]) } : null
 }
 
 /** What the desktop shell has read in place of its page. */
