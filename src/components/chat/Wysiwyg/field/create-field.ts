@@ -2,10 +2,10 @@ import type { Editor } from 'hugerte'
 import emojis from 'hugerte/plugins/emoticons/js/emojis.min.js?url'
 import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { writeOutTypedSymbols } from 'src/core/html/symbol-fonts'
+import { attempt } from 'src/components/attempt'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
 import { hearPresses } from 'src/components/UI/own-press'
 import { printPage } from 'src/components/UI/print-element'
-import { debounce } from 'src/core/debounce'
 import { Environment } from 'src/core/environment'
 import { orNothing } from 'src/core/failures'
 import { type KeyUnder, translate } from 'src/core/i18n'
@@ -22,6 +22,7 @@ import { loadFieldLanguage } from './field-languages'
 import { FONTS } from './fonts'
 import { FIELD_OPTIONS, MENUS } from './field-options'
 import { readClipboard } from './read-clipboard'
+import { markPauses, watchUndoing } from './undoing'
 import letterStyles from 'src/core/html/letter.css?inline'
 import textStyles from './text.css?inline'
 import tileIcons from './tile-icons.css?inline'
@@ -78,32 +79,7 @@ function getPage(editor: Editor): string {
 /** The field as the rest of the app knows it. */
 export function toField(editor: Editor): WritingField {
   const { selection, undoManager } = editor
-  /** So many pieces of work are under way that are to be undone whole, unless somebody writes meanwhile. */
-  let whole = 0
-  let isWritten = false
-  /** Whether somebody has undone something since a file came. */
-  let isNoted = false
-  const countTiles = () => editor.getBody().querySelectorAll(TILES).length
-  let tilesBefore = 0
-  let undone = 0
-  editor.on('BeforeExecCommand', ({ command }) => {
-    if (command.toLowerCase() === 'undo') tilesBefore = countTiles()
-  })
-  editor.on('Undo', () => {
-    if (countTiles() < tilesBefore) undone++
-  })
-  editor.on('BeforeAddUndo', event => {
-    if (event.originalEvent?.type.startsWith('key')) isWritten = true
-    if (whole && !isWritten) event.preventDefault()
-  })
-  editor.on('input', () => void (isWritten = true))
-  // It would go back behind what has not been noted, and nothing would bring that again.
-  editor.on('BeforeExecCommand', ({ command }) => {
-    if (!whole || isNoted || command.toLowerCase() !== 'undo') return
-    isWritten = true
-    isNoted = true
-    undoManager.add()
-  })
+  const undoing = watchUndoing(editor)
   return {
     body: editor.getBody(),
     frame: editor.iframeElement!,
@@ -132,22 +108,11 @@ export function toField(editor: Editor): WritingField {
       undoManager.ignore(change)
       editor.nodeChanged()
     },
-    together: async work => {
-      undoManager.add()
-      if (!whole) isWritten = false
-      isNoted = false
-      whole++
-      try {
-        return await work()
-      } finally {
-        whole--
-        if (!editor.removed) undoManager.add()
-      }
-    },
-    countUndone: () => undone,
+    together: undoing.together,
+    countUndone: undoing.countUndone,
     // Its command would be a step of undoing.
     fit: () => {
-      isNoted = false
+      undoing.noteArrival()
       editor.dispatch('ResizeContent')
     },
     follow: () => void editor.dispatch('ScrollWindow'),
@@ -157,20 +122,6 @@ export function toField(editor: Editor): WritingField {
 
 /** Copied in a field, plain text comes back by itself; what stands for something else has to be found first. */
 const needsCare = (data: DataTransfer) => /<img|<span[^>]*\sdata-|url\(/i.test(data.getData(COMPOSER_MIME))
-
-const PAUSE_MS = 500
-
-/** Undoing goes back to where somebody paused; by itself, HugeRTE would take away all that was written in one go. */
-function markPauses(editor: Editor) {
-  const mark = debounce(() => {
-    if (editor.removed) return
-    editor.undoManager.typing = false
-    editor.undoManager.add()
-  }, PAUSE_MS)
-  editor.on('input', event => {
-    if (!event.isComposing) mark()
-  })
-}
 
 /** Who gets "μ" must not read "m": the signs of a font become letters of their own. */
 function keepSigns(editor: Editor) {
@@ -236,7 +187,10 @@ function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown,
     ),
   )
   editor.shortcuts.add('meta+13', translate('content.descriptions.shortcut_ctrl_enter_desc'), onSend)
-  editor.addCommand('mcePrint', () => void printPage(getPage(editor)))
+  editor.addCommand(
+    'mcePrint',
+    attempt(() => printPage(getPage(editor))),
+  )
   editor.addCommand('quorlPaste', () => {
     void readClipboard().then(data => data && onData(data, isPlain()))
   })
