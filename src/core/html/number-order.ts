@@ -27,8 +27,8 @@ function release(part: Element) {
   else part.removeAttribute('dir')
 }
 
-/** The texts and pictures of each line. */
-function readLines(root: Element): Node[][] {
+/** The texts and pictures of each line: of a paragraph or a cell, up to a break. */
+export function readLines(root: Element): Node[][] {
   const nodes = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_ELEMENT + NodeFilter.SHOW_TEXT)
   const lines: Node[][] = []
   let block: Element | null = null

@@ -1,4 +1,4 @@
-import { isBlockName } from 'src/core/html/flow'
+import { readLines } from 'src/core/html/number-order'
 import { LINK, PICTURE } from './clean-content'
 
 type LinkPreviewData = {
@@ -42,31 +42,14 @@ export function findFilePlaces(content: HTMLElement): Map<string, { el: HTMLElem
 /** As long as the text itself: "İ" is the one letter that would grow. */
 const toSmallLetters = (text: string) => text.replaceAll('İ', 'i').toLowerCase()
 
-/** The texts of an element, those together that stand in one paragraph or cell, up to the end of a line. */
-function groupTexts(content: HTMLElement): Text[][] {
-  const groups: Text[][] = []
-  const nodes = document.createTreeWalker(content, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
-  let last: Element | null = null
-  while (nodes.nextNode()) {
-    const node = nodes.currentNode
-    if (node.nodeName === 'BR') last = null
-    if (node.nodeType !== Node.TEXT_NODE) continue
-    let block = node.parentElement!
-    while (block !== content && !isBlockName(block.nodeName) && !/^t[dh]$/.test(block.localName)) {
-      block = block.parentElement!
-    }
-    if (block !== last) groups.push([])
-    groups.at(-1)!.push(node as Text)
-    last = block
-  }
-  return groups
-}
+const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE
 
 /** Where a phrase stands in an element; hits don't overlap and end with their line. */
 export function findPhrase(content: HTMLElement, phrase: string): Range[] {
   const wanted = toSmallLetters(phrase)
   const ranges: Range[] = []
-  for (const texts of wanted ? groupTexts(content) : []) {
+  for (const nodes of wanted ? readLines(content) : []) {
+    const texts = nodes.filter(isText)
     const line = toSmallLetters(texts.map(({ data }) => data).join(''))
     let [i, before] = [0, 0]
     const find = (place: number): [Text, number] => {
