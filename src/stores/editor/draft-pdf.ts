@@ -42,7 +42,7 @@ export async function prepareForPdf(html: string, files: UrlToFileInput, { width
   await Promise.all(Array.from(body.querySelectorAll<HTMLElement>(`.${FILE_TILE}`), showPicture))
   transformLinkPreviewContainersForClipboard(body)
   for (const picture of body.querySelectorAll('img')) if (!PICTURE.test(picture.src)) picture.remove()
-  // The document has one font, which all devices have.
+  // The document has fonts of its own.
   for (const element of body.querySelectorAll<HTMLElement>('[style*="font-family"]')) element.style.fontFamily = ''
   return body.innerHTML
 }

@@ -5,6 +5,7 @@ import { keepMeaning, parseContent, removeHidden } from 'src/core/html/meaning'
 import { toPlainText } from 'src/core/html/plain-text'
 import { applyStyleSheets } from 'src/core/html/style-sheets'
 import { writeOutSymbols } from 'src/core/html/symbol-fonts'
+import { LINK } from '../chat/clean-content'
 
 const TAGS = [
   ...['a', 'b', 'bdi', 'blockquote', 'br', 'caption', 'code', 'dd', 'del', 'dl', 'dt', 'em', 'h1', 'h2', 'h3'],
@@ -19,7 +20,7 @@ const RULES = {
   ALLOWED_TAGS: TAGS,
   ALLOWED_ATTR: ['href', ...PLACES],
   ADD_URI_SAFE_ATTR: PLACES,
-  ALLOWED_URI_REGEXP: /^(https?|mailto|tel):/i,
+  ALLOWED_URI_REGEXP: LINK,
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
 }
