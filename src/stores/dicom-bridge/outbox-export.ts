@@ -7,9 +7,12 @@ import { getExportName } from './file-names'
 
 export type ReceivedFile = Pick<FileRecord, 'messageId' | 'hash' | 'name'>
 
+/** What is noted of a file that waits. */
+type Noted = Omit<ReceivedFile, 'name'>
+
 const WAITING = 'Outbox'
 
-export const keyOf = ({ messageId, hash }: Pick<ReceivedFile, 'messageId' | 'hash'>) => `${messageId}/${hash}`
+export const keyOf = ({ messageId, hash }: Noted) => `${messageId}/${hash}`
 
 /** Copies images that others have sent to where the clinic's own programs look for them. */
 export class OutboxExport {
@@ -32,11 +35,11 @@ export class OutboxExport {
   }
 
   /** Until it is copied, also after a start: the folder may be away for longer than the app runs. */
-  async keep({ messageId, hash }: ReceivedFile): Promise<void> {
+  async keep({ messageId, hash }: Noted): Promise<void> {
     await this.table.createDelete([[keyOf({ messageId, hash }), { type: WAITING, messageId, hash }]])
   }
 
-  private async readKept(): Promise<ReceivedFile[]> {
+  private async readKept(): Promise<Noted[]> {
     return [...(await this.table.read.all()).values()].filter(({ type }) => type === WAITING)
   }
 
@@ -51,7 +54,7 @@ export class OutboxExport {
     return found
   }
 
-  async forget(files?: readonly Pick<ReceivedFile, 'messageId' | 'hash'>[]): Promise<void> {
+  async forget(files?: readonly Noted[]): Promise<void> {
     await this.table.createDelete([], (files ?? (await this.readKept())).map(keyOf))
   }
 

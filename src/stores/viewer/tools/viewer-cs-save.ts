@@ -53,8 +53,8 @@ export class ViewerCsSave extends BaseStore {
   readonly oSaveActions = observable.map<TileName, SaveAction>({}, { deep: false })
   /** Until all questions are answered, between them too. */
   @observable accessor cSaving = false
-  /** The message that they belong to takes no more pictures: it was sent, or is about to go. */
-  private isMessageOver = false
+  /** False where the message that they belong to is about to be emptied: it takes no more pictures. */
+  private keepsMessage = true
   private comesByItself = false
 
   constructor(
@@ -97,7 +97,7 @@ export class ViewerCsSave extends BaseStore {
       return false
     }
     this.setSaving(true)
-    this.isMessageOver = !keepsMessage || this.board.isMessageOver
+    this.keepsMessage = keepsMessage
     this.comesByItself = comesByItself
     try {
       // One after the other: nobody can look at several images at once.
@@ -127,10 +127,10 @@ export class ViewerCsSave extends BaseStore {
 
   /** Until it is done: what fails is asked again, for the marks are still there. */
   private startSave(tile: TileName, { source, image }: Changed): Promise<void> {
-    const { board, comesByItself, isMessageOver } = this
+    const { board, comesByItself, keepsMessage } = this
     const keeping = getKeeping(board.oPlace, source.viewMode)
     // The message may be emptied while the question is open, and another one begun.
-    const listAnswers = () => [...(isMessageOver || board.isMessageOver ? [] : keeping), ...[DownloadImage, DoNotSave]]
+    const listAnswers = () => [...(keepsMessage && !board.isMessageOver ? keeping : []), DownloadImage, DoNotSave]
     return new Promise(resolve => {
       let isOver = false
       const end = () => {
