@@ -38,8 +38,6 @@ const readFocus = () => page.evaluate(() => document.activeElement?.ariaLabel ??
 async function press(...keys: [key: string, focused: string][]) {
   for (const [key, focused] of keys) {
     await page.keyboard.press(key)
-    const readFocus = () =>
-      page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
     await expect.poll(readFocus, { message: key }).toBe(focused)
   }
 }

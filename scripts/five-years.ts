@@ -107,5 +107,5 @@ export async function openAccount() {
   const main = (await readdir(databases)).find(file => file.endsWith(`${id}-main.db`))!
   await copyFile(join(FOLDER, 'account', 'account.db'), join(databases, 'draft'))
   await rename(join(databases, 'draft'), join(databases, main))
-  return { userId: id, start, close: () => server.close() }
+  return { start, close: () => server.close() }
 }

@@ -49,7 +49,7 @@ function cut<T>(list: readonly T[], parameters: URLSearchParams): T[] {
   return list.slice(offset, offset + Number(parameters.get('limit') ?? list.length))
 }
 
-const countImages = ({ images }: SampleSeries) => (typeof images === 'number' ? images : images.length)
+const countImages = ({ images }: Pick<SampleSeries, 'images'>) => (typeof images === 'number' ? images : images.length)
 
 /** A light square on a dark ground. */
 function drawImage(study: SampleStudy, series: number, image: number): Uint8Array<ArrayBuffer> {
@@ -177,7 +177,7 @@ export async function startSampleArchive(options: ArchiveOptions) {
     const [series, image] = uid.split('.').slice(-2).map(Number)
     const head = '--part\r\nContent-Type: application/dicom\r\n\r\n'
     const { images } = study.series[series] ?? { images: 0 }
-    if (!(image <= (typeof images === 'number' ? images : images.length))) return response.writeHead(404).end()
+    if (!(image <= countImages({ images }))) return response.writeHead(404).end()
     const file = typeof images === 'number' ? drawImage(study, series, image) : images[image - 1]
     const body = Buffer.concat([Buffer.from(head), file, Buffer.from('\r\n--part--\r\n')])
     response.writeHead(200, { 'Content-Type': 'multipart/related; type="application/dicom"; boundary=part' }).end(body)

@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core'
-import type { Shell } from '../../shell/start.ts'
 import type { Measurements } from '../bench.ts'
 import { CHATS, openAccount } from '../five-years.ts'
 import { median } from '../median.ts'
@@ -70,7 +69,7 @@ async function measureWork(page: Page, work: () => Promise<unknown>): Promise<nu
 }
 
 /** The app opens with the account; nothing of it has been touched yet. */
-async function withAccount<T>(measure: (page: Page, shell: Shell) => Promise<T>): Promise<T> {
+async function withAccount<T>(measure: (page: Page) => Promise<T>): Promise<T> {
   const account = await openAccount()
   const shell = await account.start()
   try {
@@ -86,7 +85,7 @@ async function withAccount<T>(measure: (page: Page, shell: Shell) => Promise<T>)
       CHATS,
       { polling: 500 },
     )
-    return await measure(page, shell)
+    return await measure(page)
   } finally {
     await shell.close()
     await account.close()
