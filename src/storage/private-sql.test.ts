@@ -8,6 +8,7 @@ import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { TEST_ENGINES } from './engine/test-engines'
 import { PrivateSQL } from './private-sql'
 import type { FileRecord, FullContact, MessageReceiverRecord, MessageRecord, ShortContact } from './records'
+import type { SQLStatement } from './sql-connection'
 import { openTestDatabase } from './test-database'
 
 const ME = '1000000000000001'
@@ -129,6 +130,8 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
 
   const count = async (table: string) =>
     (await db.executeQuery('count', { statement: `SELECT count(*) AS count FROM ${table}` })).values[0].count
+  const explain = async ({ statement, values }: SQLStatement) =>
+    (await db.executeQuery('plan', { statement: `EXPLAIN QUERY PLAN ${statement}`, values })).values
   const search = async (phrase: string) => (await db.Message.read.page(ME, ME, 30, 0, phrase)).map(({ id }) => id)
 
   describe('gives back what it was given', () => {
@@ -429,17 +432,25 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
   it.each([ANNA, 'anna@example.com'])('finds one of thousands of receivers, %s, by the index', async id => {
     const transaction = vi.spyOn(db, 'executeTransaction')
     await db.MessageReceiver.update.statuses([{ messageId: 'a', receiverId: id, status: DeliverStatus.Failed }])
-    const [{ statement, values }] = transaction.mock.calls[0][1]
-    const plan = await db.executeQuery('plan', { statement: `EXPLAIN QUERY PLAN ${statement}`, values })
-    expect(plan.values[0].detail).toMatch(/uniq_index \(messageId=\? AND <expr>=\?/)
+    const [step] = await explain(transaction.mock.calls[0][1][0])
+    expect(step.detail).toMatch(/uniq_index \(messageId=\? AND <expr>=\?/)
   })
+
+  it.each([false, true])(
+    'looks up the authors of many messages by their ids (only of read ones: %s)',
+    async areRead => {
+      const query = vi.spyOn(db, 'executeQuery')
+      await db.Message.read.authorsIds(Array(250).fill('a'), areRead)
+      const [step] = await explain(query.mock.calls[0][1])
+      expect(step.detail).toMatch(/^SEARCH Message .*\(id=\?\)/)
+    },
+  )
 
   it('looks for people whom nothing names without reading all messages', async () => {
     const query = vi.spyOn(db, 'executeQuery')
     await db.Contact.delete.allUnneeded([])
-    const { statement, values } = query.mock.calls[0][1]
-    const plan = await db.executeQuery('plan', { statement: `EXPLAIN QUERY PLAN ${statement}`, values })
-    const scans = plan.values.flatMap(({ detail }) => (/^SCAN Message/.test(detail) ? detail : []))
+    const plan = await explain(query.mock.calls[0][1])
+    const scans = plan.flatMap(({ detail }) => (/^SCAN Message/.test(detail) ? detail : []))
     expect(scans).toEqual(['SCAN Message USING INDEX Message_conference_index'])
   })
 

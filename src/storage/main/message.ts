@@ -267,21 +267,18 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         filters?: ChatFilters,
         oldestFirst?: boolean,
       ) => readPage('read.page', { chatId, ownId, limit, offset, phrase, period, filters, oldestFirst }),
-      /** By message, null for the user. Deleted ones, and copies that came with others, have none. */
-      authorsIds: async (ids: readonly string[]): Promise<Map<string, string | null>> => {
+      /**
+       * By message, null for the user. Deleted ones, and copies that came with others, have none; nor have unread ones where
+       * only those that `areRead` are asked for.
+       */
+      authorsIds: async (ids: readonly string[], areRead = false): Promise<Map<string, string | null>> => {
+        const condition = `type <> 'Deleted' AND +child IS NULL${areRead ? ' AND +read = 1' : ''}`
         const rows = await readByKeys(
           sql,
           'PrivateSQL.Message.read.authorsIds',
           ids,
-          places => `SELECT id, senderId FROM Message WHERE id IN (${places}) AND type <> 'Deleted' AND child IS NULL`,
+          places => `SELECT id, senderId FROM Message WHERE id IN (${places}) AND ${condition}`,
         )
-        return new Map(rows.map(({ id, senderId }) => [id, senderId]))
-      },
-      /** Of those of the messages that are read now, as above. */
-      readAuthorsIds: async (ids: readonly string[]): Promise<Map<string, string | null>> => {
-        const statement = `SELECT id, senderId FROM Message WHERE id IN (SELECT value FROM json_each(?)) AND read = 1
-          AND type <> 'Deleted' AND child IS NULL`
-        const rows = await readAll('read.readAuthorsIds', statement, JSON.stringify(ids))
         return new Map(rows.map(({ id, senderId }) => [id, senderId]))
       },
       /** Those of the messages that invite somebody. */

@@ -61,7 +61,7 @@ export class MessageStatusSender extends NoticeSender {
   /** One that is unread again has a job of its own. Whoever deletes a message has seen it. */
   private async lookUp(ids: readonly string[]): Promise<ReadMark[]> {
     const { db, userId, communicationStore } = this._session
-    const authors = await db.Message.read.readAuthorsIds(ids)
+    const authors = await db.Message.read.authorsIds(ids, true)
     const marks = ids.map(async id => {
       const isThere = authors.has(id)
       const senderId = isThere ? (authors.get(id) ?? userId) : await communicationStore.records.readDeletedAuthor(id)
