@@ -81,12 +81,15 @@ export class MessageDeletion {
   private async updateChats(chatsIds: readonly string[]) {
     const ownId = this.session.userId
     const { Chat } = this.session.db
-    const hasMessages = (id: string) => Chat.update.messagePreview(id, ownId)
+    const renew = (id: string) => Chat.update.messagePreview(id, ownId)
     await Promise.all(
       chatsIds.map(async id => {
         if (id === ownId) return
-        // Asked once more: somebody may have written just before the chat was deleted.
-        const isLeft = (await hasMessages(id)) || (await Chat.delete(id), await hasMessages(id))
+        let isLeft = await renew(id)
+        if (!isLeft) {
+          await Chat.delete(id)
+          isLeft = await renew(id) // somebody may have written just before
+        }
         // At once: who writes next is told of after it.
         this.records.tellContactBooks(isLeft ? { update: [id] } : { delete: [id] })
         if (!isLeft) this.leaveChat(id)

@@ -1,6 +1,5 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { JobType } from 'src/core/job-enums'
 import { sliceArrayToChunks } from 'src/storage/media/bytes'
 import type { SessionStore } from '../session/session-store'
 import { bindId } from './bound-ids'
@@ -35,15 +34,15 @@ export class ReadMarks {
     fromOwnDevice = false,
   ): Promise<void> {
     await this.session.db.Message.update.read(messageId, read)
-    if (!fromOwnDevice) await this.syncStatuses([messageId])
+    if (!fromOwnDevice) await this.tellDevices([messageId])
     this.records.tellContactBooks({ update: await this.getChatsIdsByMessageId(messageId) })
     this.session.chatStore.handleUpdateMessageRead(messageId, read)
   }
 
-  syncStatuses(messagesIds: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
-    const type = JobType.SyncQmailStatusesToInternalDevice
-    const { getSyncJobs, savePendingJobs } = this.session.jobsManagerStore
-    return savePendingJobs(messagesIds.flatMap(id => getSyncJobs(type, id, undefined, excludeDeviceIds)))
+  /** The user's other devices hear of one message how it is now, and of several that they are read. */
+  tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
+    const { getReadJobs, savePendingJobs } = this.session.jobsManagerStore
+    return savePendingJobs(getReadJobs(ids, excludeDeviceIds))
   }
 
   @bind @log('chatId') async readAllMessages(chatId?: string): Promise<void> {
@@ -59,11 +58,6 @@ export class ReadMarks {
     } finally {
       this.records.tellContactBooks(chatId ? { update: [chatId] } : undefined)
     }
-  }
-
-  private tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
-    const { getReadJobs, savePendingJobs } = this.session.jobsManagerStore
-    return savePendingJobs(getReadJobs(ids, excludeDeviceIds))
   }
 
   /**

@@ -170,7 +170,7 @@ export class ReceivedMessages {
     const isNews = readStatus !== undefined || deliverStatuses
     // The other devices hear of it from the one that keeps them in step.
     if (isNews && this.session.devicesStore?.cIsCurrentDeviceTransmitter) {
-      await this.parts.readMarks.syncStatuses([messageId], [fromDeviceId])
+      await this.parts.readMarks.tellDevices([messageId], [fromDeviceId])
     }
   }
 

@@ -161,7 +161,6 @@ export class TestDevice {
         devicesStore: this.devices,
         contactsStore: {
           oBlocks: new Set(),
-          isUnknownContact: async () => false,
           getRemoteDeletedContactsIds: async () => [],
           saveContact: async () => undefined,
           forgetUnneeded: async () => undefined,
