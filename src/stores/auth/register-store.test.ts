@@ -156,6 +156,20 @@ it('whoever begins anew while the code is looked at is not signed in, and keeps 
   expect(end).toHaveBeenCalledOnce()
 })
 
+it('whoever begins anew while the session is being opened is not signed in, and keeps the new form', async () => {
+  await begin(AccountType.Private)
+  store.submitFormValues(person('opened'))
+  await store.sendForm()
+  const wanted: boolean[] = []
+  createSession.mockImplementation(async ({ isWanted }) => {
+    wanted.push(isWanted!())
+    store.setAccountType(AccountType.Company)
+    wanted.push(isWanted!())
+    return false
+  })
+  expect([await store.sendVerificationCode(await server.newestCode()), wanted]).toEqual([false, [true, false]])
+})
+
 it('whoever left the page before the code begins anew with the same names; a stranger reads that they are taken', async () => {
   await begin(AccountType.Private)
   store.submitFormValues(person('left'))

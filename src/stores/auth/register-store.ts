@@ -92,7 +92,7 @@ export class RegisterStore extends UserDataStore {
     return send(payload, this.uuid, this.formValues.cwc, access)
   }
 
-  /** Whether the server accepted the code. */
+  /** Whether the server accepted the code, and nothing else was begun meanwhile. */
   @bind @log() async sendVerificationCode(code: string): Promise<boolean> {
     if (this.processing || !(this.delayedConfirmationMode || this.email)) return false
     this.setErrors(new Map())
@@ -107,37 +107,42 @@ export class RegisterStore extends UserDataStore {
         if (id && token) void endUnusedLogin(id, token, cPublicRestData)
         return false
       }
-      if (result.success) await this.enter(result.data ?? {})
-      else {
-        reportFailure(result)
-        if (result.code === REGISTRATION_GONE_CODE) {
-          this._authStore.setAuthMode(AuthMode.Login)
-          this.reset()
-        }
+      if (result.success) return await this.enter(result.data ?? {})
+      reportFailure(result)
+      if (result.code === REGISTRATION_GONE_CODE) {
+        this._authStore.setAuthMode(AuthMode.Login)
+        this.reset()
       }
-      return result.success
+      return false
     } finally {
       if (beginnings === this.beginnings) this.setProcessing(false)
     }
   }
 
-  private async enter({ id, token }: { id?: string; token?: string }) {
+  /** False when the registration was given up meanwhile. */
+  private async enter({ id, token }: { id?: string; token?: string }): Promise<boolean> {
     const { sessionsStore, settingsStore, oUrlParserManagerStore } = this._root
     const { username } = this
     const { password } = this.formValues
-    if (!id || !token) return this.delayedConfirmationMode ? this.reset() : undefined
+    if (!id || !token) {
+      if (this.delayedConfirmationMode) this.reset()
+      return true
+    }
     if (this.delayedConfirmationMode || this.destroyed) {
       // Who confirms an earlier registration signs in afterwards, with the password.
       void endUnusedLogin(id, token, settingsStore.cPublicRestData)
       this.reset()
-      return
+      return true
     }
     oUrlParserManagerStore.oUrlAuthParserStore?.destroy()
-    const isWanted = () => !this.destroyed
+    const { beginnings } = this
+    const isGivenUp = () => beginnings !== this.beginnings
+    const isWanted = () => !this.destroyed && !isGivenUp()
     // The account is there now: who can't get in here finds the sign-in form.
     await sessionsStore
       .createSession({ userId: id, token, username, password, firstLogin: true, isWanted })
       .catch(error => BaseStore.emitError(describeException(error)))
+    return !isGivenUp()
   }
 
   @actionBound @log() override resetData() {
