@@ -256,6 +256,7 @@ it.each([
     [expect.stringMatching(/^Unknown · 0 · .*1940/), expect.stringMatching(/^Unknown · 0 · .*2001/)],
   ],
   [[study('1.0', '7'), study('1.1', '7')], []],
+  [[study('1.0', '7'), { ...study('1.1', '7'), '00100030': { Value: ['19400102'] } }], []],
 ])('two people with one number are two, and one person with two studies is one: %#', async (found, patients) => {
   const { qidoStore } = openTestPage(url => (url.pathname.endsWith('/studies') ? json(found) : answerImages(url))).root
   await qidoStore.submitForm(FORM, null)

@@ -32,15 +32,20 @@ export type Outcome = { server: string; error: ArchiveError | null }
 const MULTIPLE_PATIENT_WARNING_MS = 3000
 const UID = '0020000D'
 
+const join = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+
 /**
  * Two patients may share a name, and those of two hospitals, or of an emergency room, a number. Of those whom nobody knows,
- * both are the same.
+ * both are the same. Not every device sends the day of birth: it tells apart only those of whom it is known.
  */
 function listPatients(studies: readonly QidoEntity[]): string[] {
-  const patients = studies.map(({ patientId, patientLastFirstName, dateOfBirth }) =>
-    [patientLastFirstName, patientId, dateOfBirth].filter(Boolean).join(' · '),
-  )
-  return [...new Set(patients.filter(Boolean))]
+  const patients = studies.map(({ patientId, patientLastFirstName, dateOfBirth, dateOfBirthTimestamp }) => ({
+    name: join(patientLastFirstName, patientId),
+    born: dateOfBirthTimestamp === undefined ? '' : dateOfBirth,
+  }))
+  const dated = new Set(patients.filter(({ born }) => born).map(({ name }) => name))
+  const listed = patients.filter(({ name, born }) => born || !dated.has(name))
+  return [...new Set(listed.map(({ name, born }) => join(name, born)).filter(Boolean))]
 }
 
 /** The search on the archive in use: its rows, page by page, and what is chosen among them. */
