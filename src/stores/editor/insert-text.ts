@@ -46,10 +46,14 @@ function makeCard(editor: EditorStore, { dataset }: HTMLElement): string {
 }
 
 /** What was copied from a message or a composer comes back as it was: with its looks, files and cards. */
-export const insertCopy = (editor: EditorStore, html: string, insertText = editor.keepCaret()): Promise<void> =>
+export const insertCopy = (
+  editor: EditorStore,
+  html: string,
+  insertText = editor.keepCaret(),
+  insert = editor._editorFilesStore.keepPlace(),
+): Promise<void> =>
   whileLoading(editor, async (saved, isOver) => {
     const { takeOver, attach } = editor._editorFilesStore
-    const insert = editor._editorFilesStore.keepPlace()
     const { element, files, cards } = await readCopiedText(html)
     const found: { place: Element; file: SavedFile | null }[] = []
     for (const { place, ...copied } of files) {

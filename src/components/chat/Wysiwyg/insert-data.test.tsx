@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { MediaService } from 'src/storage/media-service'
 import type { OutgoingQmail } from 'src/stores/communication/outbox'
@@ -9,7 +10,7 @@ import { EditorStore } from 'src/stores/editor/editor-store'
 import { createTestField } from 'src/stores/editor/test-field'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
-import { attachDropped } from './insert-data'
+import { attachDropped, insertData } from './insert-data'
 
 /** Of a copy of series. */
 const copied = vi.hoisted(() => ({ series: ['1.2.3'] }))
@@ -180,10 +181,12 @@ test('copied series stand together where they were pasted, though somebody goes 
     editor.oEditor!.setRange(caret)
   }
   putCaret(first)
-  const pasting = insertCopy(editor, '')
-  await vi.waitUntil(() => reading.mock.calls.length)
+  const getData = (type: string) => (type === COMPOSER_MIME ? 'a copy' : '')
+  const data = { types: [COMPOSER_MIME], files: [], items: [], getData }
+  const pasting = insertData(editor, data as unknown as DataTransfer)
   second.appendData(', Anna')
   putCaret(second)
+  await vi.waitUntil(() => reading.mock.calls.length)
   finish(new Blob(['words']))
   await pasting
   expect(read()).toMatch(/^Take 5 \[ct.*\] \[ct.*\] Bye, Anna$/)

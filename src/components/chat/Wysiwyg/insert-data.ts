@@ -23,8 +23,8 @@ async function addRead(
   { _editorFilesStore, _session }: EditorStore,
   reading: Promise<AddedFile[]>,
   isOver: () => boolean,
+  insert = _editorFilesStore.keepPlace(),
 ) {
-  const insert = _editorFilesStore.keepPlace()
   const files = await reading
   if (isOver()) reportLate(_session, files)
   else await _editorFilesStore.addFiles(files, insert)
@@ -64,6 +64,7 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const isFilled = data.types.length > 0
   const texts = import('src/stores/editor/insert-text')
   const insert = editorStore.keepCaret()
+  const insertFiles = editorStore._editorFilesStore.keepPlace()
   const insertText = () => {
     if (!refuseTooLong(editorStore, text)) insert(markUpPlainText(text))
   }
@@ -72,7 +73,7 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   await editorStore.whileLoading(async isOver => {
     if (own) {
       const { insertCopy } = await texts
-      return isOver() ? undefined : insertCopy(editorStore, own, insert)
+      return isOver() ? undefined : insertCopy(editorStore, own, insert, insertFiles)
     }
     if (isOnPhone && (await insertPhoneFile(editorStore, isOver))) return
 
@@ -92,7 +93,7 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
     if (form === null || form === undefined) return
     if (files.length && (!isAsked || files.some(({ type }) => type === form))) {
       const given = isAsked ? dropped.then(found => found.filter(({ blob }) => blob.type === form)) : dropped
-      return addRead(editorStore, given, isOver)
+      return addRead(editorStore, given, isOver, insertFiles)
     }
     if (form !== HTML_MIME) {
       if (!isOver()) insertText()
