@@ -11,19 +11,18 @@ const publicDb = new PublicSQL(createMemorySettings('ends'))
 const store = { _root: { publicDb, settingsStore: { cPublicRestData: { locale: 'en' } } } } as unknown as SessionsStore
 const USER = '1'.repeat(16)
 
-beforeEach(() => {
+beforeEach(async () => {
+  await publicDb.Setting.createUpdate(PublicSettingKey.WaitingEnds, {})
   vi.stubGlobal('fetch', fetch)
   vi.spyOn(LocalCryptoService, 'encrypt').mockImplementation(async text => text)
 })
 
+const answer = (status: number, body: object = {}) => Response.json(body, { status })
+const EXPIRED = { errors: { message: 'expired', details: 'token_expired' } }
+const readEnds = async () => Object.values(await publicDb.Setting.read.single(PublicSettingKey.WaitingEnds))
+
 it('an old login ends at the server also where that can not renew it at once', async () => {
-  const answer = (status: number, body: object = {}) => Response.json(body, { status })
-  const answers = [
-    answer(401, { errors: { message: 'expired', details: 'token_expired' } }),
-    answer(503),
-    answer(200, { data: { token: 'new' } }),
-    answer(200),
-  ]
+  const answers = [answer(401, EXPIRED), answer(503), answer(200, { data: { token: 'new' } }), answer(200)]
   fetch.mockImplementation(async () => answers.shift()!)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await endForSure(store, USER, 'old')
@@ -41,6 +40,14 @@ it('a login of which only a proxy has heard is ended by a later start', async ()
   await endForSure(store, USER, 'first')
   await vi.waitFor(() => expect(page.bodyUsed).toBe(true))
   await endForSure(store, USER, 'second')
-  const readEnds = async () => Object.values(await publicDb.Setting.read.single(PublicSettingKey.WaitingEnds))
   await vi.waitFor(async () => expect(await readEnds()).toEqual([JSON.stringify([USER, 'first'])]))
+})
+
+it('a login that was renewed to end it is ended by a later start with its new token', async () => {
+  const page = new Response('<h1>Blocked</h1>', { status: 403 })
+  for (const next of [answer(401, EXPIRED), answer(200, { data: { token: 'renewed' } }), page])
+    fetch.mockResolvedValueOnce(next)
+  await endForSure(store, USER, 'outdated')
+  await vi.waitFor(() => expect(page.bodyUsed).toBe(true))
+  expect(await readEnds()).toEqual([JSON.stringify([USER, 'renewed'])])
 })

@@ -30,6 +30,15 @@ function change(publicDb: PublicSQL, apply: (ends: WaitingEnds) => unknown): Pro
   return result
 }
 
+async function keep(store: SessionsStore, id: string, userId: string, token: string) {
+  try {
+    const text = await LocalCryptoService.encrypt(JSON.stringify([userId, token]))
+    await change(store._root.publicDb, ends => (ends[id] = text))
+  } catch (error) {
+    console.error('The end of a login is told only now:', error)
+  }
+}
+
 /**
  * Until the server hears of it, the account counts as logged in here, and whoever has copied the token gets in: without a
  * connection it is told later, if need be by the next start. Resolves once it can't be forgotten any more; the result tells
@@ -39,12 +48,7 @@ export async function noteEnd(store: SessionsStore, userId: string, token: strin
   if (tokensInWork.has(token)) return () => undefined
   tokensInWork.add(token)
   const id = crypto.randomUUID()
-  try {
-    const text = await LocalCryptoService.encrypt(JSON.stringify([userId, token]))
-    await change(store._root.publicDb, ends => (ends[id] = text))
-  } catch (error) {
-    console.error('The end of a login is told only now:', error)
-  }
+  await keep(store, id, userId, token)
   return () => void tell(store, id, userId, token)
 }
 
@@ -72,7 +76,9 @@ async function tell(store: SessionsStore, id: string, userId: string, token: str
   const restData: RestData = { ...store._root.settingsStore.cPublicRestData, type: 'Private', access: { token }, retry }
   const getNewToken = async () => {
     const { success, data } = await RestApi.refreshToken(restData)
-    return success ? data.token : token
+    if (!success) return token
+    await keep(store, id, userId, data.token) // the next start could do nothing with the old one
+    return data.token
   }
   const { success, code } = await endLogin(userId, { ...restData, access: { token, getNewToken } })
   tokensInWork.delete(token)
