@@ -221,6 +221,8 @@ export class CallsManager extends BaseStore {
       if (isSharing) target.showMessage('content.descriptions.sharing_stopped')
     }
     if (!newCall || target) return
+    const own = newCall.users.find(({ quorlId }) => quorlId === this._session.userId)
+    if (own?.status === RemoteParticipantStatus.Requesting) return // declined here a moment ago
     const participants = newCall.users.filter(({ quorlId }) => quorlId !== this._session.userId)
     const { owner, requestId } = newCall
     const call = this.createCall({ id: newCall.callId, remoteOwner: owner, participants, requestId, inviter })

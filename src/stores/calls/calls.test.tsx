@@ -1061,6 +1061,22 @@ describe('a conference', () => {
     expect(warn.mock.calls).toEqual([])
   })
 
+  it('leaves nobody alone in a call who declines the other one just when it is made', async () => {
+    const dora = exchange.add('4'.repeat(16))
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    await exchange.call(anna, CLARA, dora.session.userId)
+    callOf(dora).acceptCall(false)
+    await exchange.wait(SOON)
+    callOf(anna).requestMergeCall(anna.manager.cCallsList[1].id)
+    await exchange.wait()
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    clara.manager.cCallsList[1].declineCall()
+    await exchange.wait(SOON)
+    expect([anna, ben, dora, clara].map(({ people }) => people)).toEqual([...Array(3).fill(['Speaking,Speaking']), []])
+  })
+
   it('that somebody else has declined already is not agreed to in silence', async () => {
     await exchange.call(anna, BEN, CLARA)
     for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
