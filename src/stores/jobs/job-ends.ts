@@ -148,8 +148,15 @@ export class JobEnds {
       const jobs = this.maker.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
       const news = jobs.flatMap(job => (job.deviceId === deviceId ? { ...job, ...(isEnd && { isUrgent: true }) } : []))
       news.forEach(this.registry.registerPendingJob)
+      if (isEnd && news.length) this.giveWay()
       return news
     })
+  }
+
+  /** Over a slow line even what the link holds already takes minutes. The job goes on afterwards where it was. */
+  private giveWay() {
+    const sender = this.getSender()
+    if (sender && this.session.jobsManagerStore.isOvertaken(sender.job)) sender.abort()
   }
 
   /** Others go ahead. What an own device doesn't deliver for this one, this one delivers by itself. */
