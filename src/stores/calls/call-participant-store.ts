@@ -114,6 +114,7 @@ export class CallParticipantStore extends BaseStore {
 
   private async loadContact() {
     const contact = await this._session.contactsStore.getShortContact(this.userId).catch(() => null)
+    if (contact) this._session.selectionStore.updateContact(contact) // may be chosen without a name
     if (!this.destroyed) this.setParticipantData(contact)
   }
 

@@ -7,6 +7,7 @@ import { FeedbackScore, StreamType } from 'src/core/call-enums'
 import { RAM } from 'src/core/debug'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { MessageType } from 'src/core/message-enums'
+import type { ShortContact } from 'src/storage/records'
 import { MessageAnnouncer } from '../communication/message-announcer'
 import { StatusesStore } from '../statuses-store'
 import { runOn } from '../settings/test-settings'
@@ -457,7 +458,8 @@ describe('a held call', () => {
   })
 
   it('is in sight also while the window shows another session, and leads to its own chat', async () => {
-    ben.session.contactsStore.getShortContact = () => new Promise(() => undefined) // nobody has told the name yet
+    let tellName = (_contact: ShortContact) => {}
+    ben.session.contactsStore.getShortContact = () => new Promise(resolve => (tellName = resolve))
     await exchange.connect(anna, ben)
     const { sessionsStore } = ben.root
     const showPanel = vi.fn()
@@ -467,7 +469,13 @@ describe('a held call', () => {
     expect(showPanel.mock.calls).toEqual([['CallerBoard']])
     callOf(ben).openChatWithParticipants()
     expect(sessionsStore.setActiveSessionId).toHaveBeenCalledWith(BEN)
-    expect(ben.session.selectionStore.setupContacts).toHaveBeenCalledWith([expect.objectContaining({ id: ANNA })])
+    const { setupContacts, updateContact } = ben.session.selectionStore
+    expect(setupContacts).toHaveBeenCalledWith([expect.objectContaining({ id: ANNA })])
+    callOf(ben).closeCall()
+    const named = { id: ANNA, name: 'Anna' } as ShortContact
+    tellName(named)
+    await exchange.wait()
+    expect(updateContact).toHaveBeenCalledWith(named)
   })
 
   it('comes into sight when the other one is over', async () => {

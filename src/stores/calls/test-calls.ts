@@ -106,7 +106,7 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
       ...{ showPanel: vi.fn(), setFullscreenPanel: vi.fn() },
       ...{ isInSight: () => true, oVisiblePanels: new Set(['ActiveCall']) },
     },
-    selectionStore: { cContacts: [] as { id: string }[], setupContacts: vi.fn() },
+    selectionStore: { cContacts: [] as { id: string }[], setupContacts: vi.fn(), updateContact: vi.fn() },
     chatStore: { oResults: {}, openDeletedUsersModal: async () => undefined },
   } as unknown as SessionStore
   const oSessions = observable.map<string, SessionStore>({}, { deep: false })
