@@ -106,7 +106,6 @@ export class CallMembers {
     const newcomers = [...new Set(participantIds)].filter(id => !this.isParticipant(id))
     if (!newcomers.length) return
     const deleted = await findDeleted(this.call._session, newcomers)
-    void this.call._session.chatStore.openDeletedUsersModal(deleted)
     const ids = newcomers.filter(id => !deleted.includes(id) && !this.isParticipant(id))
     if (!ids.length || !this.call.cStreamsAreActual) return
     if (this.call.oRemoteOwner) return this.propose(ids)

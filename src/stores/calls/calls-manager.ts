@@ -106,7 +106,6 @@ export class CallsManager extends BaseStore {
     try {
       const deleted = await findDeleted(session, chosen)
       if (this.destroyed) return
-      void session.chatStore.openDeletedUsersModal(deleted)
       ids = chosen.filter(id => !deleted.includes(id))
     } finally {
       shared.setProcessingCall(false)

@@ -113,11 +113,10 @@ export class QmailCreation {
   }
 
   private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {
-    const { contactsStore, chatStore, _root } = this.session
+    const { contactsStore, _root } = this.session
     const ids = [...selectionData.contactsIdsLists.values()].flat()
     const canAsk = ids.length && _root.socketApi.oIsConnected
     const deletedIds = canAsk ? await findDeleted(this.session, ids) : []
-    if (deletedIds.length) chatStore.openDeletedUsersModal(deletedIds).catch(() => undefined)
     for (const id of ids) if (!deletedIds.includes(id)) contactsStore.saveContact(id, true).catch(() => undefined)
     return withoutContacts(selectionData, deletedIds)
   }

@@ -501,6 +501,23 @@ it.each([
   await vi.waitFor(async () => expect(await readMessages()).toMatchObject([{ text: 'For Ben' }]))
 })
 
+it('whose account is gone is told also where the back end says so only after the message has left', async () => {
+  await openChat('ben')
+  const id = device.server.idOf('ben')
+  let tell = (_ids: string[]) => {}
+  const ask = vi.spyOn(session.contactsStore, 'getRemoteDeletedContactsIds')
+  ask.mockImplementation(() => new Promise(resolve => (tell = resolve)))
+  write('For Ben')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await send()
+  await vi.waitUntil(() => ask.mock.calls.length > 0)
+  vi.advanceTimersByTime(3000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => expect(await readMessages()).toMatchObject([{ text: 'For Ben' }]))
+  tell([id])
+  await vi.waitFor(() => expect(session.chatStore.oDeletedUsersModal).toMatchObject([{ id }]))
+})
+
 it('a mail leaves only once it is stored that the back end may have it', async () => {
   const { db } = session
   const { createDelete } = db.OutgoingQmail

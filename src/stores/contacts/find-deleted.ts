@@ -2,12 +2,15 @@ import type { SessionStore } from '../session/session-store'
 
 const PATIENCE_MS = 3000
 
-/** Nobody waits long for a call or a message: of whom isn't known in time, it is told later that they are not reached. */
-export const findDeleted = (
-  { contactsStore }: Pick<SessionStore, 'contactsStore'>,
+/**
+ * The user is told of them. Nobody waits long for a call or a message: whoever isn't known in time to be gone counts as
+ * there, and is told of later.
+ */
+export function findDeleted(
+  { contactsStore, chatStore }: Pick<SessionStore, 'contactsStore' | 'chatStore'>,
   ids: readonly string[],
-): Promise<string[]> =>
-  Promise.race([
-    contactsStore.getRemoteDeletedContactsIds(ids),
-    new Promise<string[]>(resolve => setTimeout(() => resolve([]), PATIENCE_MS)),
-  ])
+): Promise<string[]> {
+  const asking = contactsStore.getRemoteDeletedContactsIds(ids)
+  asking.then(chatStore.openDeletedUsersModal).catch(() => undefined)
+  return Promise.race([asking, new Promise<string[]>(resolve => setTimeout(() => resolve([]), PATIENCE_MS))])
+}
