@@ -83,7 +83,8 @@ test('a private person registers, is told what is wrong where it is, and is in',
   expect(await still(page, () => app.readMails('hanna@example.org'))).toHaveLength(1)
   await page.getByRole('button', { name: 'Wrong e-mail address?' }).click()
   await expect.poll(() => page.getByLabel('E-mail').inputValue()).toBe('hanna@example.org')
-  await fill(page, { 'E-mail': 'hanna.w@example.org' })
+  await expect.poll(() => page.getByLabel('Password').first().inputValue()).toBe('')
+  await fill(page, { 'E-mail': 'hanna.w@example.org', Password: PASSWORD })
   await create(page).click()
   await page.getByText('hanna.w@example.org').waitFor()
 

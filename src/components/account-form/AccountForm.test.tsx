@@ -116,6 +116,14 @@ it('without settings for a type there is nothing to fill', async () => {
   expect(document.querySelectorAll('[data-field]')).toHaveLength(0)
 })
 
+it('whoever comes back from the code finds all that was typed, but for the password', async () => {
+  await show(AccountType.Private, () => {
+    store.submitFormValues({ firstName: 'Nora', password: 'Quiet-Harbour-77' })
+    store.setSubmitted(true)
+  })
+  expect(['first_name_label', 'password'].map(label => input(`forms.labels.${label}`).value)).toEqual(['Nora', ''])
+})
+
 it('another type empties the form, but for what a link has brought', async () => {
   link = { oValues: { fn: 'Nora' }, cHaveEntityInfo: false }
   await show(AccountType.Private)

@@ -16,7 +16,8 @@ function readLink({ _root }: RegisterStore): Partial<Prefill> {
 }
 
 export function createStartValues(store: RegisterStore): UserFormValues {
-  if (store.submitted) return store.formValues
+  // Whoever comes back from the code may be somebody else, and the field can show what it holds.
+  if (store.submitted) return { ...store.formValues, password: '' }
   const hasPerson = store._root.oUrlParserManagerStore.oUrlAuthParserStore?.cHaveEntityInfo ?? false
   // Nobody is given a country behind a fold that they never open.
   const country = store.accountTypeFields?.country?.required ? guessCountry() : ''

@@ -35,10 +35,8 @@ export class AuthStore extends BaseStore {
     )
   }
 
-  /** A registration outlives the step to its confirmation and back. */
-  @bind private leaveMode(mode: AuthMode, left: AuthMode) {
+  @bind private leaveMode(_: AuthMode, left: AuthMode) {
     if (left === AuthMode.Support) this.supportStore.oPart?.reset()
-    if (left === AuthMode.Register && mode !== AuthMode.Confirm) this.registerStore.oPart?.reset()
   }
 
   /** Nobody loses a form that is half filled by a touch beside it. */

@@ -39,7 +39,13 @@ export class RegisterStore extends UserDataStore {
         () => this.accountType,
         (_, before) => before && this.resetData(),
       ),
+      reaction(() => _authStore.oAuthMode, this.leave),
     )
+  }
+
+  /** A registration outlives the step to its code and back. Who has the code is led there by logging in, too. */
+  @bind private leave(mode: AuthMode) {
+    if (mode !== AuthMode.Register && mode !== AuthMode.Confirm) this.reset()
   }
 
   get delayedConfirmationMode(): boolean {

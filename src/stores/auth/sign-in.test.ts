@@ -390,8 +390,12 @@ it('leaving a view empties what it held', async () => {
   auth.setAuthMode(AuthMode.Confirm)
   auth.setAuthMode(AuthMode.Register)
   expect(registerStore.accountType).toBe(AccountType.Private)
-  auth.setAuthMode(AuthMode.Login)
-  expect(registerStore.accountType).toBeNull()
+  for (const last of [AuthMode.Register, AuthMode.Confirm]) {
+    registerStore.setAccountType(AccountType.Private)
+    auth.setAuthMode(last)
+    auth.setAuthMode(AuthMode.Login)
+    expect(registerStore.accountType).toBeNull()
+  }
 })
 
 it('left no secret in the records for the debug views', async () => {
