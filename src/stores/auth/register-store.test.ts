@@ -196,6 +196,23 @@ it('whoever left the page before the code begins anew with the same names; a str
   expect(createSession).toHaveBeenCalledOnce()
 })
 
+it('whoever hears nothing of the code that was taken reads at the next try that the account is there', async () => {
+  const { RestApi } = await import('src/api/rest-api')
+  await begin(AccountType.Private)
+  store.submitFormValues(person('unheard'))
+  await store.sendForm()
+  const code = await server.newestCode()
+  const { sendVerificationCode } = RestApi
+  const send = vi.spyOn(RestApi, 'sendVerificationCode').mockImplementationOnce(async (...given) => {
+    await sendVerificationCode(...given)
+    return { success: false, errors: [] }
+  })
+  expect([await store.sendVerificationCode(code), await store.sendVerificationCode(code)]).toEqual([false, false])
+  expect(told).toEqual(['flash.errors.no_connection', 'content.descriptions.quick_invite_account_activated'])
+  expect(auth.oAuthMode).toBe(AuthMode.Login)
+  send.mockRestore()
+})
+
 it('an account that can’t be opened here is there all the same', async () => {
   await begin(AccountType.Private)
   store.submitFormValues(person('nodisk'))

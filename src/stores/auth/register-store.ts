@@ -1,6 +1,6 @@
 import { actionBound, observable, reaction } from 'mobx'
 import type { Fields } from 'src/api/bodies'
-import { type ApiResult, describeFailure } from 'src/api/rest-core'
+import { type ApiResult, describeFailure, isRetryable } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
@@ -28,6 +28,8 @@ export class RegisterStore extends UserDataStore {
   @observable accessor asksToLeave = false
   /** Counts how often everything was begun anew: an answer to what was sent before concerns nobody. */
   private beginnings = 0
+  /** The one whose code was sent without an answer, and perhaps taken. */
+  private unanswered = -1
 
   constructor(
     root: RootStore,
@@ -107,6 +109,9 @@ export class RegisterStore extends UserDataStore {
     try {
       const { cPublicRestData } = this._root.settingsStore
       const result = await RestApi.sendVerificationCode(code, this.email, this.activeUsername, cPublicRestData)
+      if (isRetryable(result)) this.unanswered = beginnings
+      else if (result.code === REGISTRATION_GONE_CODE && this.unanswered === beginnings)
+        result.errors = [{ message: 'content.descriptions.quick_invite_account_activated' }]
       if (beginnings !== this.beginnings) {
         // The account is there, but nobody waits for it any more.
         const { id, token } = (result.success && result.data) || {}
