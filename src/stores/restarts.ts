@@ -16,7 +16,7 @@ const mayInterrupt = (session: Session & Pick<SessionStore, 'chatStore' | 'viewe
   !session.communicationStore.oSendingQueue.length // just being stored
 
 /** Somebody would have to begin again, or the server would believe in a login that nobody has. */
-function isSigningIn({ oAuthStore }: Pick<RootStore, 'oAuthStore'>): boolean {
+export function isSigningIn({ oAuthStore }: Pick<RootStore, 'oAuthStore'>): boolean {
   if (!oAuthStore) return false
   const { cBusy, oCodeRequired, oGuestCaptcha, _anonRlStore } = oAuthStore.loginStore
   const hasCaptcha = oGuestCaptcha !== null || _anonRlStore.oRlCaptcha !== null

@@ -532,6 +532,29 @@ describe('a restart', () => {
     expect(root.sessionsStore.oActiveSessionId).toBe(anna.userId)
     expect(root.oAuthStore).toBeNull()
   })
+
+  it('whoever is back while somebody signs in joins them afterwards, and takes nobody’s form away', async () => {
+    const anna = await device.signIn(root, 'anna')
+    await device.answer('registered_accounts/me', 503)
+    const { setTimeout: wait } = globalThis
+    const pauses: (() => void)[] = []
+    const hold = vi.spyOn(globalThis, 'setTimeout')
+    hold.mockImplementation(((work: () => void, ms = 0) => (ms === 5000 ? pauses.push(work) : wait(work, ms))) as never)
+    root = await device.start()
+    await vi.waitUntil(() => root.socketApi.oIsConnected && pauses.length)
+    const form = root.oAuthStore!
+    form.loginStore.setBusy(true)
+    const pass = () => pauses.splice(0).forEach(work => work())
+    pass()
+    await vi.waitUntil(() => pauses.length) // for another one
+    expect([root.oAuthStore === form, signedIn()]).toEqual([true, []])
+
+    const ben = await device.signIn(root, 'ben')
+    pass()
+    await expect.poll(signedIn).toEqual([ben.userId, anna.userId])
+    expect(root.sessionsStore.oActiveSessionId).toBe(ben.userId)
+    hold.mockRestore()
+  })
 })
 
 describe('an account that', () => {

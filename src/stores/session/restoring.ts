@@ -1,3 +1,4 @@
+import { isSigningIn } from '../restarts'
 import { type SavedLogins, HaystackService } from '../settings/haystack-service'
 import type { SessionsStore } from '../sessions-store'
 import { endForSure, tellWaitingEnds } from './waiting-ends'
@@ -60,13 +61,17 @@ async function tryToRestore(store: SessionsStore, userId: string, text: string, 
   }
 }
 
-/** Who is missing because the server was away at the start can't be called until they are back. */
+/**
+ * Who is missing because the server was away at the start can't be called until they are back. They take the place of an idle
+ * form, but not of somebody who is just signing in.
+ */
 async function keepRestoring(store: SessionsStore, userId: string): Promise<void> {
   const { missing, _root } = store
   if (missing.has(userId)) return
   missing.add(userId)
+  const hasToWait = () => !_root.socketApi.oIsConnected || (!store.cActiveSession && isSigningIn(_root))
   for (let pauses = 1; ; pauses = Math.min(pauses * 2, MAX_PAUSES)) {
-    for (let pause = 0; pause < pauses || !_root.socketApi.oIsConnected; pause++) {
+    for (let pause = 0; pause < pauses || hasToWait(); pause++) {
       await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
       if (store.destroyed || !missing.has(userId)) return
     }
