@@ -35,6 +35,9 @@ export const LoginGuest = observer(function LoginGuest() {
     if (reservedName) setValue('guestName', reservedName, { shouldValidate: true })
   }, [reservedName, setValue])
 
+  // It outlasts a reload of the page, but not the form: the next one here may be somebody else.
+  useEffect(() => () => typedName.forget(), [])
+
   const enter = handleSubmit(({ guestName }) => {
     if (Environment.isWeb) typedName.keep(guestName)
     return loginStore.openGuestCaptcha(guestName)
