@@ -9,8 +9,13 @@ import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
+import { ListType } from 'src/core/record-enums'
+import { ParticipantType } from 'src/stores/selection/participants'
 import { FullscreenButton } from '../FullscreenButton'
 import styles from './ChatUiPanel.module.css'
+
+/** The back end rings no more at once. */
+const MAX_CALLED = 100
 
 /** The calls that the addressees can be reached by. */
 const CallButtons = observer(function CallButtons() {
@@ -19,7 +24,10 @@ const CallButtons = observer(function CallButtons() {
   const { selectionStore, callManagerStore: calls } = useSession()
   const { cHasServiceContacts, cContactsCount, oActiveGuestContactOnline, cActiveContact, cHasInvitee } = selectionStore
   const isReachable = oActiveGuestContactOnline !== false && !cActiveContact?.deleted
-  if (cHasServiceContacts || !cContactsCount || !isReachable) return null
+  if (cHasServiceContacts || !cContactsCount || cContactsCount > MAX_CALLED || !isReachable) return null
+  // All who are called see each other.
+  const blindCopies = selectionStore.cOrderedParticipantsMap[ListType.Bcc]
+  if (cContactsCount > 1 && blindCopies.some(({ type }) => type === ParticipantType.Contact)) return null
   const call = (withVideo: boolean) => void calls.makeCall(withVideo, cHasInvitee ? invitation?.cInviter : undefined)
   return (
     <>
