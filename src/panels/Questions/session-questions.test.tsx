@@ -9,6 +9,7 @@ const t = ((key: string) => key) as Translate
 const calm = {
   callManagerStore: { oCalls: new Map(), cCallsList: [] },
   editorStore: {},
+  panelsStore: { isInSight: () => true },
   navigatorsStore: { oEditBookmark: null },
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
   userSettingsStore: { cShouldAcceptNewTerms: false, cShouldAcceptNewPrivacyPolicy: false },
@@ -17,7 +18,11 @@ const calm = {
 }
 const devicesStore = { oDeviceAction: null }
 const newTerms = { cShouldAcceptNewTerms: true, cShouldAcceptNewPrivacyPolicy: false }
-const rated = { cHeldCalls: [], cCallFeedback: { feedback: {} } }
+/** Somebody in it asks to join it with another one. */
+const asking = (cIsActive: boolean) => ({
+  sessionsCallsStore: { cActiveCall: {}, cCalls: [{ cIsActive, oParticipants: [{ oMergeRequestedCall: {} }] }] },
+})
+const rated = { cCalls: [], cHeldCalls: [], cCallFeedback: { feedback: {} } }
 
 it.each<[string, object, string[]]>([
   ['nothing to ask', calm, []],
@@ -67,6 +72,13 @@ it.each<[string, object, string[]]>([
     { _root: { ...calm._root, sessionsCallsStore: { ...rated, cHeldCalls: [{}] } } },
     [],
   ],
+  ['the call in sight asks by itself', { _root: { ...calm._root, ...asking(true) } }, []],
+  [
+    'the running call asks, but other panels are in sight',
+    { _root: { ...calm._root, ...asking(true) }, panelsStore: { isInSight: () => false } },
+    ['mergeOfWaitingCall'],
+  ],
+  ['a colleague’s call that waits asks', { _root: { ...calm._root, ...asking(false) } }, ['mergeOfWaitingCall']],
   ['the desktop window is closed over a draft', { _root: { ...calm._root, oQuitPrompt: true } }, ['quit']],
   ['a large message', { communicationStore: { oSendingMessage: { showLoader: true, showInfo: false } } }, []],
   [

@@ -6,6 +6,7 @@ import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
 import { AudioVideoSettings } from 'src/components/media/late-parts'
 import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
 import { Loader } from 'src/components/UI/Loader/Loader'
+import { PanelId } from 'src/core/panel-id'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import { getRecorder, MediaModalWrapper } from '../Private/MediaModalWrapper'
 import { PlatformsIcons } from '../Private/PlatformsIcons'
@@ -145,10 +146,11 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'mergeOfWaitingCall',
-    ask({ callManagerStore: calls }) {
-      // The call that runs asks in its own panel.
-      const waiting = calls.cCallsList.filter(({ cIsActive }) => !cIsActive).flatMap(call => call.oParticipants)
-      const asker = waiting.find(({ oMergeRequestedCall }) => oMergeRequestedCall)
+    ask({ panelsStore, _root }) {
+      // Of all who are signed in here. The call that runs asks in its own panel, while that is in sight.
+      const calls = _root.sessionsCallsStore?.cCalls ?? []
+      const others = calls.filter(({ cIsActive }) => !cIsActive || !panelsStore.isInSight(PanelId.ActiveCall))
+      const asker = others.flatMap(call => call.oParticipants).find(({ oMergeRequestedCall }) => oMergeRequestedCall)
       return asker && <MergeQuestion key={asker.userId} participant={asker} />
     },
   },

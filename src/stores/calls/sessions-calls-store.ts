@@ -60,7 +60,7 @@ export class SessionsCallsStore extends BaseStore {
     return [...this._root.sessionsStore.oSessions.values()]
   }
 
-  @computed private get cCalls(): readonly CallStore[] {
+  @computed get cCalls(): readonly CallStore[] {
     return this.sessions.flatMap(({ callManagerStore }) => callManagerStore.cCallsList)
   }
   @computed get cActiveCall(): CallStore | null {
