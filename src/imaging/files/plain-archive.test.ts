@@ -61,6 +61,8 @@ test('its files are found by one look at its end; any other archive is left to t
     'more files than rows': change(bytes.length - 12, 9),
     'more files than others see': change(bytes.length - 14, 1),
     'another list elsewhere': change(bytes.length - 18, 0xff),
+    'a comment': change(bytes.length - 2, 1),
+    'a name behind the name': new Blob([bytes.with(row + 28, 1).with(row + 30, 1)]),
     'no archive': new Blob(['text']),
   }
   const found = await Promise.all(
@@ -78,6 +80,18 @@ test('what stands between the files of an archive is shown as none of them', asy
   view.setUint16(28, note.length, true)
   view.setUint32(changed.length - 6, view.getUint32(changed.length - 6, true) + note.length, true)
   const [file] = (await readPlainArchive(new Blob([changed])))!
+  const content = await readStoredEntry(file, start => start[0] === 'i'.charCodeAt(0))
+  expect(new TextDecoder().decode(content)).toBe(image)
+})
+
+test('a folder that stands inside an image hides none of it', async () => {
+  const [name, image, folder] = ['0.DCM', 'image', 'folder/']
+  const archive = composePlainArchive([entry(name, image), { name: folder }], ZIP)
+  const bytes = new Uint8Array(await archive.arrayBuffer())
+  const [contentAt, room] = [30 + name.length, 30 + folder.length]
+  bytes.set(Buffer.from('icon of somebody else'.padEnd(room) + image), contentAt)
+  new DataView(bytes.buffer).setUint16(28, room, true)
+  const [file] = (await readPlainArchive(new Blob([bytes])))!
   const content = await readStoredEntry(file, start => start[0] === 'i'.charCodeAt(0))
   expect(new TextDecoder().decode(content)).toBe(image)
 })

@@ -21,7 +21,8 @@ export async function readPlainArchive(archive: Blob): Promise<StoredEntry[] | n
   const start = Math.max(0, archive.size - TAIL)
   const tail = await read(archive, start, archive.size)
   const end = tail.byteLength - END_SIZE
-  if (end < 0 || tail.getUint32(end, true) !== END) return null
+  // Where a comment should follow, others take these bytes for a part of one, and read the end before it.
+  if (end < 0 || tail.getUint32(end, true) !== END || tail.getUint16(end + 20, true)) return null
   const [count, size, offset] = [
     tail.getUint16(end + 10, true),
     tail.getUint32(end + 12, true),
@@ -47,12 +48,15 @@ function listEntries(archive: Blob, list: DataView, count: number, end: number):
     const [size, offset] = [list.getUint32(at + 24, true), list.getUint32(at + 42, true)]
     const nameLength = short(28)
     const next = at + ROW_SIZE + nameLength + short(30) + short(32)
-    const isPlain = short(10) === 0 && !(short(8) & ENCRYPTED) && list.getUint32(at + 20, true) === size
+    // What stands behind a name can give the file another one, and make it a folder.
+    const isPlain = short(10) === 0 && !(short(8) & ENCRYPTED) && !short(30) && list.getUint32(at + 20, true) === size
     if (!isPlain || !nameLength || next > list.byteLength || offset + size > end) return null
     const start = offset + HEADER_SIZE + nameLength
-    isDense &&= offset === place
+    const isFolder = list.getUint8(at + ROW_SIZE + nameLength - 1) === SLASH
+    // Nobody opens folders: one behind an image could stand inside it.
+    isDense &&= offset === place && !(isFolder && entries.length)
     place = start + size
-    if (list.getUint8(at + ROW_SIZE + nameLength - 1) !== SLASH) entries.push({ archive, offset, size, start })
+    if (!isFolder) entries.push({ archive, offset, size, start })
     at = next
   }
   if (at !== list.byteLength) return null
