@@ -61,10 +61,15 @@ export function getBlobFromUrl(url: string, headers?: HeadersInit, signal?: Abor
   return orNull(async () => (await request(url, { headers, signal })).blob())
 }
 
-/** The desktop shell serves stored files by what they hold, whatever their sender has said of them. */
+/**
+ * Whatever a message says of its file: the desktop shell serves stored files by what they hold, and a browser has them as
+ * what they came first.
+ */
 export async function isServedAsDrawing(url: string): Promise<boolean> {
-  if (!Environment.isDesktopApp || url.startsWith('blob:')) return false
-  const response = await orNull(() => request(url, { method: 'HEAD' }))
+  const isBlob = url.startsWith('blob:')
+  if (!isBlob && !Environment.isDesktopApp) return false
+  const response = await orNull(() => request(url, { method: isBlob ? 'GET' : 'HEAD' })) // blobs know no HEAD
+  await response?.body?.cancel()
   return isDrawing(response?.headers.get('Content-Type') ?? '')
 }
 

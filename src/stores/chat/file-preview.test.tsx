@@ -43,6 +43,7 @@ it.each([
   ['a drawing', 'blob:a', Svg, Original, ''],
   ['one that was sent as a photo', SHELL, Image, Original, 'image/svg+xml'],
   ['one that was sent as a thumbnail', SHELL, Image, Thumb, 'image/svg+xml'],
+  ['one that came as a drawing before', 'blob:a', Image, Original, 'image/svg+xml'],
 ] as const)('%s that would hold up the page has none', async (_, url, kind, thumb, type) => {
   expect(await preview(url, kind, thumb, type, ENDLESS)).toBeNull()
 })
