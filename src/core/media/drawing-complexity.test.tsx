@@ -39,6 +39,11 @@ it.each([
     `<filter id="f"><feOffset/><feGaussianBlur in="SourceAlpha"/><feBlend in2="SourceGraphic"/></filter>` +
       times(300, () => `<g filter="url(#f)">${DOT.repeat(20)}</g>`),
   ],
+  [
+    'a poster with shadows and texts',
+    `<style>text{font:9px Arial} .s{text-shadow:0 0 2px rgba(0, 0, 0, .5), 0 0 9px #fff}</style>` +
+      times(200, i => `<g style="filter:drop-shadow(0 0 ${i}px #000)"><text class="s">a</text>${DOT.repeat(20)}</g>`),
+  ],
   ['signs in attributes', '<g data-a=">"/>'.repeat(1000)],
   [
     'a link and a movement inside what they name',
@@ -64,6 +69,20 @@ it.each([
     'a style for many',
     `<style>/*}*/ g rect{m\\61sk:url(#m)}</style>${mask('m', DOT.repeat(999))}<g>${DOT.repeat(999)}</g>`,
   ],
+  ...['[class^=h]', ':any-link', '.a\\.b'].map(selector => [
+    `styles for ${selector}`,
+    `<style>${selector}{mask:url(#m)}</style>${mask('m', DOT.repeat(999))}
+      <a href="#m">${'<rect class="http://www.w3.org/2000/svg a.b"/>'.repeat(999)}</a>`,
+  ]),
+  [
+    'parts with the name of all drawings',
+    `<g id="http&#58;//www.w3.org/2000/svg">${DOT.repeat(999)}</g><g id="urn:drawing"/>` +
+      '<use href="#http://www.w3.org/2000/svg"/>'.repeat(999),
+  ],
+  [
+    'patterns for what is repeated',
+    `<pattern id="p">${DOT.repeat(999)}</pattern>${group('g', DOT.repeat(999))}<use fill="url(#p)" href="#g"/>`,
+  ],
   [
     'a style inside a movement',
     `<style>@keyframes a{to{mask:url(#m)}}</style>${mask('m', DOT.repeat(999))}${DOT.repeat(999)}`,
@@ -81,6 +100,12 @@ it.each([
   ],
   ['blurs', `<filter id="f"><feGaussianBlur/></filter>${'<g filter="url(#f)"/>'.repeat(1000)}`],
   ['blurs without a name', `<style>g{filter:blur(50px)}</style>${'<g/>'.repeat(1000)}`],
+  ['blurs by their older name', '<g style="-webkit-filter:blur(50px)"/>'.repeat(1000)],
+  ['blurs in one list', `<g style="filter:${'blur(9px) '.repeat(1000)}"/>`],
+  ['shadows with a colour', '<g style="filter:drop-shadow(0 0 9px #000)"/>'.repeat(1000)],
+  ['shadows with a colour for many', `<style>g{filter:drop-shadow(0 0 9px #000)}</style>${'<g/>'.repeat(1000)}`],
+  ['shadows by a filter', `<filter id="f"><feDropShadow/></filter>${'<g filter="url(#f)"/>'.repeat(1000)}`],
+  ['shadows of texts', `<g style="text-shadow:0 0 9px #000">${'<text>a</text>'.repeat(1000)}</g>`],
   ['dashes', '<path d="M0 0L300 300" stroke-dasharray=".001"/>'.repeat(100)],
   ['a part that repeats itself', group('a', repeat('a'))],
   ['a chain without end', times(5000, i => group(`a${i}`, repeat(`a${i + 1}`)))],

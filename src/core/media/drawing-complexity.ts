@@ -18,7 +18,7 @@ const MOVED_TIMES = 500
 const AROUND_TIMES = 10
 /** What is inside looks like it too. */
 const INHERITED = /^(--.*|fill|marker.*|stroke|stroke-dasharray)$/
-const NOT_INHERITED = /^(all|animation.*|clip-path|filter|mask)$/
+const NOT_INHERITED = /^(all|animation.*|backdrop-filter|box-shadow|clip-path|filter|mask|text-shadow)$/
 /** They draw nothing by themselves. */
 const NAMES = /^(aria-.*|class|d|data-.*|id|points)$/
 const AT_EACH_POINT = /^marker(-mid)?$/
@@ -26,12 +26,15 @@ const EXTENTS = /^(d|height|points|r|rx|ry|width|x2|y2)$/
 /** Each works on all pixels. */
 const FILTER_STEP = 10
 const SLOW_FILTER_STEP = 200
-const SLOW_FILTER = /^fe(ConvolveMatrix|DiffuseLighting|GaussianBlur|Morphology|SpecularLighting|Turbulence)$/
+const SLOW_FILTER = /^fe(ConvolveMatrix|DropShadow|GaussianBlur|Morphology|Turbulence|\w+Lighting)$/
 /** They need no filter that they could name. */
 const BLURRED = /^(backdrop-filter|box-shadow|filter|text-shadow)$/
+const COLOUR = /\b(color|hsla?|hwb|lab|lch|oklab|oklch|rgba?)\([^()]*\)/gi
 const DASHES_PER_ELEMENT = 250
 const MAX_DASHES = 1e6
 const MAX_SELECTIONS = 5e6
+/** Names only. Others, such as those of links, fit in a browser and not in the copy that is read here. */
+const PLAIN_SELECTOR = /^[\w\s.#*,>+~\u0080-\uffff-]+$/
 
 /** An address in a style. Signs that could end it at another place are thrown out before. */
 const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]*))\s*\)/gi
@@ -53,10 +56,13 @@ const isOfInterest = ([name, value]: Property) =>
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
+/** Browsers know some properties by older names, too. */
 const readDeclarations = (text: string): Property[] =>
   text.split(';').flatMap(declaration => {
     const colon = declaration.indexOf(':')
-    return colon < 0 ? [] : [[declaration.slice(0, colon).trim().toLowerCase(), declaration.slice(colon + 1)] as const]
+    if (colon < 0) return []
+    const name = declaration.slice(0, colon).trim().toLowerCase()
+    return [[name.replace(/^-(moz|webkit)-/, ''), declaration.slice(colon + 1)] as const]
   })
 
 function readCss(text: string): string {
@@ -68,7 +74,7 @@ function readCss(text: string): string {
     .replace(/\\(?:([\da-f]{1,6})\s?|([^]))/gi, (_, code, letter) => {
       const sign = code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : letter
       // Nobody draws like that, and where an address or a value ends would be hard to tell.
-      if (/[\s"'#(),:;{}]/.test(sign)) throw new TooMuch()
+      if (/[\s"'#(),:;{}.*>+~]/.test(sign)) throw new TooMuch()
       return sign
     })
   if (STRANGE_DATA.test(css)) throw new TooMuch()
@@ -87,6 +93,13 @@ function decode(text: string): string {
 }
 
 const readValue = (name: string, value: string) => (/^(href|src)$/.test(name) ? tidyAddress(value) : readCss(value))
+
+/** Of a list, each function and each shadow works on all pixels. What it names is measured where it stands. */
+function countBlurs([name, value]: Property): number {
+  if (!BLURRED.test(name)) return 0
+  const own = value.replace(ADDRESS, '').replace(COLOUR, '')
+  return /\d/.test(own) ? Math.max(1, own.split('(').length - 1, own.split(',').length) : 0
+}
 
 /** The bytes that an address stands for: they may be no text. */
 function decodeBytes(address: string): Uint8Array<ArrayBuffer> {
@@ -191,7 +204,9 @@ class Counter {
     for (const rule of readCss(sheet).split('}')) {
       const parts = rule.split('{')
       const properties = readDeclarations(parts.at(-1)!).filter(isOfInterest)
-      if (!properties.some(property => !property[1].includes('#') || this.findNamed(property).length)) continue
+      const isCostly = (property: Property) =>
+        !property[1].includes('#') || countBlurs(property) || this.findNamed(property).length
+      if (!properties.some(isCostly)) continue
       for (const element of this.select(parts.at(-2)?.split(';').at(-1)?.trim())) {
         this.styles.set(element, [...(this.styles.get(element) ?? []), ...properties])
       }
@@ -202,7 +217,7 @@ class Counter {
     this.selections += this.elements.length
     if (this.selections > MAX_SELECTIONS) throw new TooMuch()
     // Steps of an animation, and what stands in another rule, can be anybody's.
-    if (!selector || /^(from|to)\b/.test(selector)) return this.elements
+    if (!selector || /^(from|to)\b/.test(selector) || !PLAIN_SELECTOR.test(selector)) return this.elements
     try {
       return this.elements.filter(element => element.matches(selector))
     } catch {
@@ -223,6 +238,8 @@ class Counter {
       work: own + sum(children.map(child => child.work)),
     }
     const properties = this.listProperties(element)
+    // What it repeats comes first: that looks like it, too.
+    properties.sort((one, other) => Number(other[0] === 'href') - Number(one[0] === 'href'))
     for (const property of properties) this.addProperty(cost, property, depth)
     if (properties.some(([name, value]) => MOVING.test(name) && value.trim() !== 'none')) this.addMovement(cost)
     this.costs.set(element, cost)
@@ -251,9 +268,11 @@ class Counter {
     return properties.filter(isOfInterest)
   }
 
-  private addProperty(cost: Cost, [name, value]: Property, depth: number) {
+  private addProperty(cost: Cost, property: Property, depth: number) {
+    const [name, value] = property
     if (name === 'stroke-dasharray') cost.work += cost.elements * this.countDashes(value)
-    if (BLURRED.test(name) && /\d/.test(value) && !value.includes('#')) cost.work += SLOW_FILTER_STEP
+    const blurred = name === 'text-shadow' ? cost.elements : 1 // each text inside has its own shadow
+    cost.work += blurred * countBlurs(property) * SLOW_FILTER_STEP
     if (NOT_INHERITED.test(name) && /inherit|var\(/i.test(value)) throw new TooMuch()
     if (/^data:/i.test(value)) {
       if (!/^(href|src)$/.test(name)) throw new TooMuch()
@@ -262,7 +281,7 @@ class Counter {
     }
     if (!value.includes('#')) return
     const { elements, points } = cost
-    for (const target of this.findNamed([name, value])) {
+    for (const target of this.findNamed(property)) {
       const named = this.measure(target, depth + 1)
       const work = named.work + (target.localName === 'filter' ? countFilter(target) : 0)
       const times = AT_EACH_POINT.test(name) ? points : elements
@@ -336,8 +355,8 @@ function countWork(text: string, depth: number): Work {
   if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
   const isPlain = !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
   if (isPlain) return { work: elements, repeats: 0 }
-  // As unknown elements they are read in half the time.
-  const plain = text.replaceAll('http://www.w3.org/2000/svg', 'urn:drawing')
+  // As unknown elements they are read in half the time. No part can have been given this name.
+  const plain = text.replaceAll('http://www.w3.org/2000/svg', `urn:${crypto.randomUUID()}`)
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
   if (documentElement.localName === 'parsererror') throw new TooMuch()
   return new Counter(documentElement, depth).count()
