@@ -1,6 +1,5 @@
 import { AccountType } from 'src/core/account-types'
 import { within } from 'src/core/plugins/http'
-import { isDrawing, openDrawing } from 'src/core/media/drawings'
 import { readAsDataUrl } from 'src/core/media/uploaded-file-reader'
 import { isOwnOrigin } from './own-origin'
 
@@ -24,9 +23,15 @@ export async function fetchRemoteFile(url: string, id: string, token?: string, t
   }
 }
 
-/** A picture of the back end as a data address, or null. */
+/** A picture of the back end as a data address; empty where nobody could show it, null where it can't be had now. */
 export async function fetchRemotePicture(url: string, id: string, token?: string): Promise<string | null> {
   const blob = await fetchRemoteFile(url, id, token)
-  const picture = blob && isDrawing(blob.type) ? await openDrawing(blob) : blob
-  return picture?.type.startsWith('image/') ? readAsDataUrl(picture).catch(() => null) : null
+  if (!blob?.type.startsWith('image/')) return null
+  try {
+    const { openPortrait } = await import('src/core/media/portraits')
+    const picture = await openPortrait(blob)
+    return picture ? await readAsDataUrl(picture) : ''
+  } catch {
+    return null
+  }
 }

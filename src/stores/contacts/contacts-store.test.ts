@@ -185,19 +185,21 @@ it('a contact that is still unknown is asked for again after minutes, when a lis
   await vi.waitFor(() => expect(books.oChats.get(ANNA)?.name).toBe(`Name ${ANNA}`))
 })
 
-it('a picture stays when its download fails, and goes when the profile has none', async () => {
+it('a picture stays when its download fails, and goes when the profile has none that can be shown', async () => {
   const { contactsStore, db, profiles } = test
   const download = vi.spyOn(ContactsStore, 'getBase64FromRemoteAvatar')
   const fetchWith = async (address: string | null, picture?: string) => {
     profiles.set(ANNA, makeProfile(ANNA, { avatar: { value: address } }))
     download.mockResolvedValueOnce(picture)
     const { avatar } = await contactsStore.getRemoteContact(ANNA)
-    expect((await db.Contact.read.short(ANNA))?.avatar).toBe(avatar)
+    expect((await db.Contact.read.short(ANNA))?.avatar).toBe(avatar || undefined)
     return avatar
   }
   expect(await fetchWith('https://x/1', 'data:1')).toBe('data:1')
   expect(await fetchWith('https://x/2')).toBe('data:1')
   expect(download).toHaveBeenLastCalledWith('https://x/2', ANNA, 'token')
+  expect(await fetchWith('https://x/3', '')).toBe('')
+  expect(await fetchWith('https://x/4', 'data:4')).toBe('data:4')
   expect(await fetchWith(null)).toBeUndefined()
 })
 
