@@ -36,6 +36,8 @@ export class CallMembers {
   @observableRef accessor oProposeList: readonly ShortContact[] = []
   /** Removed without a connection, they would come back with it. */
   readonly removed = new Set<string>()
+  /** Proposed people who are being looked up: others can name them faster than they are found. */
+  private readonly sought = new Set<string>()
 
   /** Whom the user has made the owner; the back end has still to agree. */
   @observable private accessor oSuccessor: string | null = null
@@ -144,9 +146,11 @@ export class CallMembers {
     if (this.call.oRemoteOwner) return
     const isNew = (id: string) => !this.isParticipant(id) && !this.oProposeList.some(contact => contact.id === id)
     const ids = [...new Set(participantIds)]
-      .filter(id => isNew(id) && id !== this.call._session.userId)
-      .slice(0, MAX_PROPOSALS - this.oProposeList.length) // nobody else needs to be looked up
+      .filter(id => isNew(id) && !this.sought.has(id) && id !== this.call._session.userId)
+      .slice(0, Math.max(0, MAX_PROPOSALS - this.oProposeList.length - this.sought.size)) // nobody else is looked up
+    for (const id of ids) this.sought.add(id)
     const contacts = await Promise.all(ids.map(id => getCallerContact(this.call._session, id)))
+    for (const id of ids) this.sought.delete(id)
     const added = contacts.filter(({ id }) => isNew(id))
     if (!added.length || this.call.oRemoteOwner || !this.call.cStreamsAreActual) return
     this.setProposeList([...this.oProposeList, ...added].slice(0, MAX_PROPOSALS))

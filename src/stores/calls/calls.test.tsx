@@ -860,6 +860,16 @@ describe('a conference', () => {
     expect([callOf(anna).oProposeList.length, lookUp.mock.calls.length]).toEqual([100, 100])
   })
 
+  it('looks up a hundred people at most at once, however many are proposed meanwhile', async () => {
+    await exchange.connect(anna, ben)
+    const lookUp = vi.spyOn(anna.session.contactsStore, 'getShortContact').mockReturnValue(new Promise(() => {}))
+    for (let i = 0; i < 10; i++) {
+      const strangers = Array.from({ length: 60 }, (_, j) => `5${String(i * 60 + j).padStart(15, '0')}`)
+      void callOf(anna).proposeNewParticipants(strangers)
+    }
+    expect(lookUp).toHaveBeenCalledTimes(100)
+  })
+
   it('says so when its owner cannot hear a proposal', async () => {
     await exchange.connect(anna, ben)
     const warn = vi.spyOn(BaseStore, 'emitWarning')
