@@ -14,8 +14,17 @@ const makeCall = (people: number, events: number) => {
   const cHistory = Object.fromEntries(Array.from({ length: people }, (_, i) => [String(5e15 + i), happened]))
   return makePayload({ type: MessageType.Call, cHistory }, [], true)
 }
+const file = { id: 'f', hash: 'a', type: 'text/plain', bytes: new Uint8Array(1) }
+const attached = makePayload({ eHtml: '<span data-file="f"></span>' }, [file])
+const [row] = attached.files
 
 it.each([
+  ['a message with a file', attached, null],
+  [
+    'a huge file that calls itself small the second time',
+    { ...attached, files: [{ ...row, size: 1e12 }, row] },
+    'its files are too large',
+  ],
   ['a message to the user', makePayload({}), null],
   ['a message to somebody else, which no chat would show', forOthers, 'it is for somebody else'],
   ['a quoted message to somebody else', { ...forOthers, child: true }, null],

@@ -72,7 +72,8 @@ export function findRefusal(
   if (!child && message.id.startsWith(SELF_MESSAGE_PREFIX)) return 'it poses as a note of the user'
   if (isTextTooLong(message.eHtml ?? '', maxCharactersCount)) return 'its text is too long'
   if (Math.max(files.length, receivers.length, countCards(message)) > MAX_ITEMS) return 'it has too many parts'
-  const contents = new Map(files.map(file => [file.hash, file]))
+  // Of one content the largest counts, whichever of them will be asked for.
+  const contents = new Map([...files].sort((a, b) => a.size - b.size).map(file => [file.hash, file]))
   if (getSizeErrors(contents.values(), { qmail: MAX_ATTACHMENT_SIZE / MB }).length) return 'its files are too large'
   const isOfUse = message.type === MessageType.Editor || (child && message.type === MessageType.Call)
   return isOfUse ? null : `it is of type ${message.type}`
