@@ -1,6 +1,6 @@
 import { reaction } from 'mobx'
 import { Environment } from 'src/core/environment'
-import { AuthMode } from './auth/auth-mode'
+import { isSigningIn } from './auth/is-signing-in'
 import { endsWithData, hasDraft, type Session } from './losses'
 import type { RootStore } from './root-store'
 import type { SessionStore } from './session/session-store'
@@ -14,14 +14,6 @@ const mayInterrupt = (session: Session & Pick<SessionStore, 'chatStore' | 'viewe
   !session.chatStore._chatFileSaveStore.oRunningSaves &&
   !session.callManagerStore.cCallsList.length &&
   !session.communicationStore.oSendingQueue.length // just being stored
-
-/** Somebody would have to begin again, or the server would believe in a login that nobody has. */
-export function isSigningIn({ oAuthStore }: Pick<RootStore, 'oAuthStore'>): boolean {
-  if (!oAuthStore) return false
-  const { cBusy, oCodeRequired, oGuestCaptcha, _anonRlStore } = oAuthStore.loginStore
-  const hasCaptcha = oGuestCaptcha !== null || _anonRlStore.oRlCaptcha !== null
-  return oAuthStore.oAuthMode !== AuthMode.Login || cBusy || oCodeRequired || hasCaptcha
-}
 
 type Root = Pick<RootStore, 'notificationsStore' | 'oAuthStore' | 'sessionsStore'>
 

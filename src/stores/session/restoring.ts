@@ -1,4 +1,4 @@
-import { isSigningIn } from '../restarts'
+import { isSigningIn } from '../auth/is-signing-in'
 import { type SavedLogins, HaystackService } from '../settings/haystack-service'
 import type { SessionsStore } from '../sessions-store'
 import { endForSure, tellWaitingEnds } from './waiting-ends'
