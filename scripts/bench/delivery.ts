@@ -67,8 +67,11 @@ async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T
           const start = performance.now()
           await jobsManagerStore.savePendingJobs(jobsManagerStore.getSendJobs(id, [receiverId]))
           // The device that sends has enough to do: its database is asked once there is no job any more.
-          const isAtWork = () => jobsManagerStore.messageReceiverIndex.list(`${id}-${receiverId}`).length > 0
-          while (isAtWork() || !(await db.MessageReceiver.read.byMessageId(id))[0].deliverTime) {
+          const { messageReceiverIndex: jobs } = jobsManagerStore
+          while (
+            jobs.list(`${id}-${receiverId}`).length ||
+            !(await db.MessageReceiver.read.byMessageId(id))[0].deliverTime
+          ) {
             if (performance.now() - start > limit) throw new Error('The file does not arrive')
             await new Promise(done => setTimeout(done, 10))
           }
