@@ -15,9 +15,12 @@ if (location.origin === shell.origin && window.top === window) {
   // A message is the length of its head, the head as JSON, and the bytes of the one binary member, if there is one.
   const encoder = new TextEncoder()
   const decoder = new TextDecoder()
-  const pack = (head, bytes) => {
+  const pack = head => {
     const text = encoder.encode(JSON.stringify(head))
-    return new Blob([new Uint32Array([text.length]), text, bytes ?? new ArrayBuffer(0)])
+    const message = new Uint8Array(4 + text.length)
+    new DataView(message.buffer).setUint32(0, text.length, true)
+    message.set(text, 4)
+    return message
   }
   const unpack = message => {
     const length = new DataView(message).getUint32(0, true)
@@ -50,7 +53,8 @@ if (location.origin === shell.origin && window.top === window) {
   /** For files: what passes a socket the browser copies to its debugger too, which takes four times as long. */
   const sendByRequest = async (head, bytes) => {
     const headers = { Authorization: shell.token }
-    const response = await fetchAnything(shell.path, { method: 'POST', headers, body: pack(head, bytes) })
+    const body = new Blob(bytes ? [pack(head), bytes] : [pack(head)])
+    const response = await fetchAnything(shell.path, { method: 'POST', headers, body })
     if (!response.ok) throw new Error(`The desktop shell refuses ${head.channel}`)
     return unpack(await response.arrayBuffer())
   }

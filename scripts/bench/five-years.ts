@@ -20,10 +20,8 @@ const WATCH = `{
   globalThis.shellCalls = {}
   const { send } = WebSocket.prototype
   WebSocket.prototype.send = function (data) {
-    if (data instanceof Blob) void data.slice(4, 100).text().then(text => {
-      const name = /"channel":"(\\w+)"/.exec(text)?.[1]
-      if (name) shellCalls[name] = (shellCalls[name] ?? 0) + 1
-    })
+    const name = data instanceof Uint8Array && /"channel":"(\\w+)"/.exec(new TextDecoder().decode(data.subarray(4, 100)))?.[1]
+    if (name) shellCalls[name] = (shellCalls[name] ?? 0) + 1
     return send.call(this, data)
   }
   globalThis.measureHold = async work => {

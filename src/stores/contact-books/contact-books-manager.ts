@@ -90,14 +90,16 @@ export class ContactBooksManager extends BaseStore {
     return this._session.db.ContactBook
   }
 
-  @bind @log() async initialize(): Promise<void> {
-    await Promise.all([this.initializeChats(), this.initializeContactBooks()])
+  /** `deliveries`: settles when messages leave. */
+  @bind @log() async initialize(deliveries?: Promise<void>): Promise<void> {
+    await Promise.all([this.initializeChats(deliveries), this.initializeContactBooks()])
   }
 
-  @bind @log() async initializeChats(): Promise<void> {
+  @bind @log() async initializeChats(deliveries?: Promise<void>): Promise<void> {
     const { allContactsIds } = this._session.db.Chat.read
-    // What is seen first doesn't wait for thousands of others.
+    // Neither what is seen first nor what is to leave waits for thousands of others.
     if (!this.oChats.size) await this.chats.load((await allContactsIds()).slice(0, FIRST_CHATS))
+    await deliveries
     await this.chats.reset(await allContactsIds()) // others may have come and gone by now
   }
 

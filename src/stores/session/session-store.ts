@@ -291,13 +291,14 @@ export class SessionStore extends SessionBase {
     this.step('initSettings|initDevices')
     if (this.account.accessLost) return false
 
+    const deliveries = this.startDeliveries().catch(error => console.error('What is to leave waits:', error))
     this.startInBackground(
-      this.isGuest ? undefined : this.contactBooksManagerStore.initialize(),
+      this.isGuest ? undefined : this.contactBooksManagerStore.initialize(deliveries),
       this.contactsStore.initBlocks(),
-      this.chatStore.updateUnreadMessages(),
+      deliveries.then(() => this.chatStore.updateUnreadMessages()),
       this.chatStore.getMessages(true),
       this.navigatorsStore.initialize(),
-      this.startDeliveries(),
+      deliveries.then(() => this.tidy()),
     )
     if (this.isGuest) this.setupGuestSessionListener()
     this.dashboardSearch.setActiveScope(this.isGuest ? SearchScope.Directory : SearchScope.Chats)
@@ -329,11 +330,15 @@ export class SessionStore extends SessionBase {
   /** Messages that the last run has left make new jobs: the old ones have to be known by then. */
   private async startDeliveries() {
     await this.jobsManagerStore.initializeFromDb().catch(error => console.error('Stored jobs:', error))
-    const { incomingFiles, initialize } = this.communicationStore
-    await initialize()
+    await this.communicationStore.initialize()
+  }
+
+  private async tidy() {
     await this.editorStore._editorFilesStore.clearTrash() // of a message that was being written when the app ended
     if (!Environment.isWeb) {
-      await deleteStrayFiles(this.db, incomingFiles).catch(error => console.error('Stray files:', error))
+      await deleteStrayFiles(this.db, this.communicationStore.incomingFiles).catch(error =>
+        console.error('Stray files:', error),
+      )
       await this.contactsStore.forgetUnneeded().catch(error => console.error('People whom nothing names:', error))
     }
   }
