@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process'
 
-const CHECKS = {
-  Types: ['tsc'],
-  Styles: ['stylelint', '{src,study-query,gallery}/**/*.css'],
-  Lint: ['oxlint', '--type-aware', '--deny-warnings'],
-  Format: ['biome', 'format'],
-}
+/** The command, and what lets it write what it can mend. */
+const CHECKS: [name: string, command: string[], mending?: string][] = [
+  ['Types', ['tsc']],
+  ['Styles', ['stylelint', '{src,study-query,gallery}/**/*.css'], '--fix'],
+  ['Lint', ['oxlint', '--type-aware', '--deny-warnings'], '--fix'],
+  ['Format', ['biome', 'format'], '--write'],
+]
 
 /** Runs a program of an installed package; its output is kept together, so that the checks can run side by side. */
 function run([program, ...args]: string[]): Promise<{ code: number | null; output: string }> {
@@ -21,12 +22,15 @@ function run([program, ...args]: string[]): Promise<{ code: number | null; outpu
   })
 }
 
-await Promise.all(
-  Object.entries(CHECKS).map(async ([name, command]) => {
-    const start = performance.now()
-    const { code, output } = await run(command)
-    const seconds = ((performance.now() - start) / 1000).toFixed(1)
-    console.log(`${code === 0 ? '' : output}${name}: ${code === 0 ? 'fine' : 'FAILED'} (${seconds} s)`)
-    if (code !== 0) process.exitCode = 1
-  }),
-)
+async function check(name: string, command: string[]) {
+  const start = performance.now()
+  const { code, output } = await run(command)
+  const seconds = ((performance.now() - start) / 1000).toFixed(1)
+  console.log(`${code === 0 ? '' : output}${name}: ${code === 0 ? 'fine' : 'FAILED'} (${seconds} s)`)
+  if (code !== 0) process.exitCode = 1
+}
+
+if (process.argv.includes('--fix')) {
+  // One after the other: they write the same files.
+  for (const [name, command, mending] of CHECKS) if (mending) await check(name, [...command, mending])
+} else await Promise.all(CHECKS.map(([name, command]) => check(name, command)))

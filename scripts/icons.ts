@@ -1,4 +1,4 @@
-// Writes the kit's glyphs from icons.tsv, those of HugeRTE and those of contact books: node --import tsx scripts/icons.ts
+// Writes the kit's glyphs from icons.tsv, those of HugeRTE and those of contact books: npm run generate icons
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { ATTACHMENT_TYPE_ICONS } from '../src/core/media/file-types.ts'
