@@ -321,7 +321,13 @@ export class CallParticipantStore extends BaseStore {
 
   /** Why this person is gone, where nobody has seen them leave. */
   private findReason(): KeyUnder<'flash.warnings.participant'> | 'call_lost' | null {
-    if (this.oCallResponse === CallResponse.NotReached) return this.isPermitted ? 'not_reached' : 'not_permitted'
+    if (this.oCallResponse === CallResponse.NotReached) {
+      // Whoever is called once more, with others or into another call, rings there only.
+      const { cCallsList } = this._session.callManagerStore
+      const statuses = cCallsList.map(call => call.findParticipant(this.userId)?.cStatus)
+      if (statuses.includes(ParticipantStatus.RemoteAccepting)) return null
+      return this.isPermitted ? 'not_reached' : 'not_permitted'
+    }
     if (this.oCallResponse === CallResponse.Declined) return 'declined'
     if (this._session.oRegisteredToSocket) return this.oIsOnline || !this.oCallResponse ? null : 'lost'
     if (this.callStore.oParticipants.length < 2) return 'call_lost'

@@ -850,6 +850,20 @@ describe('a conference', () => {
     expect(all()).toEqual(TOGETHER)
   })
 
+  it.each<[string, () => unknown]>([
+    ['called together with others', () => exchange.call(anna, BEN, CLARA)],
+    ['invited to another call', () => callOf(anna).inviteParticipants([CLARA])],
+  ])('whoever still rings and is %s, is not said to be out of reach', async (_, callAnew) => {
+    await exchange.connect(anna, ben)
+    await exchange.call(anna, CLARA)
+    callOf(anna).resumeCall(false)
+    await exchange.wait(SOON)
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    await callAnew()
+    await exchange.wait()
+    expect([clara.people.length, warn.mock.calls]).toEqual([1, []])
+  })
+
   it('asks its owner about a hundred people at most, and looks up nobody else', async () => {
     await exchange.connect(anna, ben)
     const lookUp = vi.spyOn(anna.session.contactsStore, 'getShortContact')
