@@ -23,15 +23,22 @@ const KINDS = {
 
 type ColumnKind = keyof typeof KINDS
 
-/** The columns of a table. A column named apart from its member gives both: [kind, member]. */
-type Columns = Record<string, ColumnKind | [ColumnKind, string]>
+type MemberOf<Record> = Record extends unknown ? keyof Record : never
 
-const entries = (columns: Columns) =>
-  Object.entries(columns).map(([column, kind]) =>
-    typeof kind === 'string'
-      ? { column, member: column, ...KINDS[kind] }
-      : { column, member: kind[1], ...KINDS[kind[0]] },
-  )
+/**
+ * The columns of a table, one for each member of its records: what has none would be lost without a word. A column that is
+ * named apart from its member is given with its kind.
+ */
+type Columns<Record> = {
+  [Member in MemberOf<Record>]-?: ColumnKind | [kind: ColumnKind, column: string] | 'not stored'
+}
+
+const entries = (columns: { [member: string]: ColumnKind | [ColumnKind, string] | 'not stored' }) =>
+  Object.entries(columns).flatMap(([member, stored]) => {
+    if (stored === 'not stored') return []
+    const [kind, column] = typeof stored === 'string' ? [stored, member] : stored
+    return { column, member, ...KINDS[kind] }
+  })
 
 export function dropUndefinedFields<T extends object>(record: T): T {
   for (const [name, value] of Object.entries(record)) {
@@ -40,7 +47,7 @@ export function dropUndefinedFields<T extends object>(record: T): T {
   return record
 }
 
-export function rowMapper<Record extends object>(columns: Columns) {
+export function rowMapper<Record extends object>(columns: Columns<Record>) {
   const list = entries(columns)
   return {
     objectToRow: (record: Record): SQLRow =>

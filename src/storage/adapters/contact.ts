@@ -13,7 +13,7 @@ const contact = rowMapper<FullContact>({
   city: 'value',
   country: 'value',
   court: 'value',
-  dob: 'value',
+  dob: 'fixed', // 0 is the first of January 1970
   economySector1: 'value',
   economySector2: 'value',
   economySector3: 'value',
@@ -40,10 +40,23 @@ const contact = rowMapper<FullContact>({
   title: 'value',
   parentCompanyId: 'value',
   parentDepartmentId: 'value',
-  groupOwnerId: 'value',
   localName: 'value',
   updatedAt: 'value',
   pushAvailable: 'bool',
+  // In files of their own.
+  avatar: 'not stored',
+  localAvatar: 'not stored',
+  hasStoredPictures: 'not stored',
+  // Looked up when a row is read.
+  companyName: 'not stored',
+  countryName: 'not stored',
+  regionName: 'not stored',
+  parentCompany: 'not stored',
+  parentDepartment: 'not stored',
+  // Of a moment.
+  inviterId: 'not stored',
+  statuses: 'not stored',
+  twoFactorAuth: 'not stored',
 })
 
 const SHORT_FIELDS = [

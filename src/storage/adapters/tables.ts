@@ -49,7 +49,7 @@ export const MessageReceiver = rowMapper<MessageReceiverRecord>({
   contactId: 'value',
   email: 'value',
   deliverTime: 'value',
-  status: ['value', 'deliverStatus'],
+  deliverStatus: ['value', 'status'],
   duration: 'value',
   connectionType: 'value',
 })
@@ -71,6 +71,7 @@ const metadata = rowMapper<DicomMetadata & { fileId?: string }>({
   seriesClock: 'value',
   modality: 'fixed',
   sopClassId: 'fixed',
+  sopClassType: 'not stored',
   institutionName: 'value',
   accessionNumber: 'value',
 })
@@ -93,6 +94,8 @@ const file = rowMapper<FileRecord>({
   hash: 'fixed',
   thumb: 'fixed',
   info: 'json',
+  attachmentType: 'not stored',
+  dicomMetadata: 'not stored',
 })
 
 export const File = {
@@ -123,6 +126,11 @@ const job = rowMapper<
   takenBy: 'value',
   readIds: 'json',
   isUrgent: 'bool',
+  isDirect: 'not stored',
+  lacks: 'not stored',
+  failed: 'not stored',
+  failedAt: 'not stored',
+  refused: 'not stored',
 })
 
 /** What a job of each type carries beside its device. */

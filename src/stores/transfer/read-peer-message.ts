@@ -5,6 +5,8 @@ import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { isPossibleTime } from 'src/core/time/possible-time'
 import { readClocks } from 'src/core/time/stored-day'
+import type { CallHistory, DicomMetadata } from 'src/storage/records'
+import type { SyncedContactBook } from '../contact-books/contact-books-manager'
 import type { Bytes } from './link'
 import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
 
@@ -108,11 +110,14 @@ const mapOf =
   value =>
     Object.fromEntries(Object.entries(readFields(value)).map(([name, item]) => [key(name), read(item)]))
 
+/** Each member needs its reader, also one that may be missing: what has none would be dropped without a word. */
+type Readers<T> = { [K in keyof Required<T>]: Read<T[K]> }
+
 const record =
-  <F extends Record<string, Read<unknown>>>(fields: F): Read<{ [K in keyof F]: ReturnType<F[K]> }> =>
+  <T extends object>(fields: NoInfer<Readers<T>>): Read<T> =>
   value => {
     const source = readFields(value)
-    const entries = Object.entries(fields).flatMap(([name, read]) => {
+    const entries = Object.entries<Read<unknown>>(fields).flatMap(([name, read]) => {
       const field = read(Object.hasOwn(source, name) ? source[name] : undefined)
       return field === undefined ? [] : [[name, field]]
     })
@@ -125,10 +130,10 @@ const deliverStatuses = optional(
 
 const callHistory = mapOf(
   matching(/^(local|\d{16}|\d{20})$/),
-  list(record({ type: oneOf<CallHistoryEventType>(CallHistoryEventType), time })),
+  list(record<CallHistory[string][number]>({ type: oneOf(CallHistoryEventType), time })),
 )
 
-const seriesFacts = record({
+const seriesFacts = record<DicomMetadata>({
   patientName: optional(line),
   patientBirthDate: fileDate,
   patientSex: optional(line),
@@ -184,7 +189,13 @@ const readContent: Read<MessageContentPayload> = record({
   ),
 })
 
-const contactBook = record({ id: uuid, name: text, icon: count, position: count, membersIds: list(userId) })
+const contactBook = record<SyncedContactBook>({
+  id: uuid,
+  name: text,
+  icon: count,
+  position: count,
+  membersIds: list(userId),
+})
 
 type Fields<T extends PeerMessageType> = Omit<Extract<PeerMessage, { type: T }>, 'type' | 'comSessionId'>
 
@@ -226,7 +237,10 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
   [PeerMessageType.ComAccess]: record({ contactId: userId }),
 }
 
-const readHead = record({ comSessionId: uuid, type: oneOf<PeerMessageType>(PeerMessageType) })
+const readHead = record<Pick<PeerMessage, 'comSessionId' | 'type'>>({
+  comSessionId: uuid,
+  type: oneOf(PeerMessageType),
+})
 
 /** Null for a text that is no message of this system: whoever is at the other end may send anything. */
 export const readPeerMessage = (frame: string): PeerMessage | null =>
@@ -241,7 +255,7 @@ const ANSWERS: readonly string[] = [PeerMessageType.MessageResponse, PeerMessage
 const ANSWER = new RegExp(`^{"comSessionId":"[^"]*","type":"(${ANSWERS.join('|')})"`)
 /** As this app writes them. */
 export const isAnswer = (frame: string | Bytes): boolean => typeof frame === 'string' && ANSWER.test(frame)
-const readUnknownHead = record({ comSessionId: uuid, type: text })
+const readUnknownHead = record<{ comSessionId: string; type: string }>({ comSessionId: uuid, type: text })
 
 /** The exchange of a message that can't be read, but asks for an answer. */
 export const findUnreadExchange = (frame: string): string | null =>
