@@ -96,8 +96,7 @@ export class OverdueJobs {
     const invitations = await this.session.db.Message.read.invitationsIds([...new Set(overdue)])
     const answered = await this.session.db.MessageReceiver.read.answered([...new Set(overdue)])
     // What its reader has written themselves, and then stopped sending or deleted, never comes here.
-    const isThere = (job: Delivery) =>
-      answered.has(`${job.messageId}-${job.receiverId}`) && !job.lacks?.messagesIds.includes(job.messageId)
+    const isThere = ({ messageId, receiverId }: Delivery) => answered.has(`${messageId}-${receiverId}`)
     const ending = actions.filter(({ job }) => !isDelivery(job) || job.failed || !invitations.has(job.messageId))
     const arrived = ending.filter(({ job }) => isDelivery(job) && !job.failed && isThere(job))
     for (const { job } of arrived) await this.ends.finishJob(job, false)

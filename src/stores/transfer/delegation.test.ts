@@ -423,6 +423,34 @@ it('what is stopped while a large file leaves for somebody else is not delivered
   expect(clara.holds(study)).toBe(true)
 })
 
+it('an answer whose reader has left before its file came brings it once they are back, however long that takes', async () => {
+  for (const device of [phone, desk, ben]) await device.start()
+  const linkedId = await ben.write([ANNA])
+  await world.settle()
+  // The file stays on its way to the desk until Ben has the text, and has gone.
+  const late: (() => void)[] = []
+  let isHeldUp = true
+  world.network.carry = ({ data, to }, pass) => {
+    const isSegment = typeof data === 'string' && data.includes(PeerMessageType.FileSegmentStart)
+    if (isHeldUp && to.owner.deviceId === phone.deviceId && (isSegment || late.length)) late.push(pass)
+    else pass()
+  }
+  const file = await makeFile(20, 1)
+  await phone.write([BEN], [file], { linkedId })
+  await world.until(() => ben.announced.length > 0)
+  await world.rest()
+  ben.kill()
+  isHeldUp = false
+  for (const pass of late) pass()
+  await wait(1)
+  expect(desk.holds(file)).toBe(true)
+  vi.setSystemTime(Date.now() + 4 * 24 * 60 * MINUTE)
+  await wait(15)
+  await ben.start()
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
+})
+
 it('how far a message is stands on each own device, whoever has brought it there first', async () => {
   const tablet = await world.addDevice(ANNA)
   for (const device of [phone, desk]) device.roles = { copies: [tablet.deviceId], transmitter: desk.deviceId }

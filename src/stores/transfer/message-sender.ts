@@ -349,7 +349,7 @@ export class MessageSender extends JobSender {
       if (await this.isStillComing()) this.lacks.add(this.messageId)
       if (this.destroyed) return
     }
-    if (this.original) this.bookDuration()
+    if (this.original && !missing.length) this.bookDuration() // whoever has one has all of the message
     if (this.original && this.childMessageId) return this.sendRequest(this.childMessageId, true)
     this.end()
   }
