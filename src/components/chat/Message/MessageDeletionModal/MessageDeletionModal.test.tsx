@@ -16,17 +16,25 @@ vi.mock(import('src/components/UI/use-translation'), () => {
 })
 afterEach(cleanup)
 
+const DELIVERY = { type: JobType.DeliverQmailToExternalUser }
+
 it.each([
   ['everybody has', [], [], false],
-  ['somebody waits for', [JobType.DeliverQmailToExternalUser], [], true],
-  ['an own device waits for the news of', [JobType.SyncQmailStatusesToInternalDevice], [], false],
+  ['somebody waits for', [DELIVERY], [], true],
+  ['another own device then delivers by itself', [{ ...DELIVERY, deviceId: 'phone' }], [], false],
+  ['a device that is gone has left to this one', [{ ...DELIVERY, deviceId: 'gone' }], [], true],
+  ['an own device waits for the news of', [{ type: JobType.SyncQmailStatusesToInternalDevice }], [], false],
   ['is still to be mailed', [], [{ id: 'm' }], true],
-])('who deletes a message that %s reads whether it still arrives', (_, types, cUnsentQmails, isLost) => {
+])('who deletes a message that %s reads whether it still arrives', (_, jobs, cUnsentQmails, isLost) => {
   const messageIndex = new JobGroups()
-  for (const type of types) messageIndex.put('m', { id: type, type, messageId: 'm' } as Job)
-  const jobsManagerStore = { messageIndex, findUncopied: () => [] }
+  for (const job of jobs) messageIndex.put('m', { ...job, id: job.type, messageId: 'm' } as Job)
+  const session = {
+    jobsManagerStore: { messageIndex, findUncopied: () => [] },
+    communicationStore: { cUnsentQmails },
+    devicesStore: { oDevices: new Map([['phone', {}]]) },
+  }
   render(
-    <SessionContext value={{ jobsManagerStore, communicationStore: { cUnsentQmails } } as unknown as SessionStore}>
+    <SessionContext value={session as unknown as SessionStore}>
       <MessageContext value={{ data: { id: 'm' } } as MessageViewModel}>
         <MessageDeletionModal />
       </MessageContext>

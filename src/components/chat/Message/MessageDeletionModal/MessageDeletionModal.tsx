@@ -5,6 +5,7 @@ import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
+import type { Job } from 'src/storage/records'
 import { isDelivery } from 'src/stores/jobs/job-rules'
 
 /** Asks before a message leaves this device. */
@@ -13,10 +14,12 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const { data, cancelDeletion, confirmDeletion } = useMessage()
   const [includeLinked, setIncludeLinked] = useState(true)
   const messagesIds = [data.id, ...(includeLinked && data.linkedId ? [data.linkedId] : [])]
-  const { jobsManagerStore, communicationStore } = useSession()
+  const { jobsManagerStore, communicationStore, devicesStore } = useSession()
   const uncopied = jobsManagerStore.findUncopied({ messagesIds })
+  // Another own device that has left the delivery to this one then makes it itself.
+  const isGivenUp = (job: Job) => isDelivery(job) && !devicesStore?.oDevices.has(job.deviceId ?? '')
   const isOnItsWay =
-    messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isDelivery)) ||
+    messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isGivenUp)) ||
     communicationStore.cUnsentQmails.some(({ id }) => messagesIds.includes(id))
   return (
     <ConfirmModal
