@@ -29,6 +29,12 @@ const SAVING_MS = 60_000
 /** Between two steps, as from a solved captcha to the login, nothing seems to go on. */
 const STEP_MS = 300
 
+/** The page of a tab would begin anew, without what somebody has entered there. What they press in it, nobody hears here. */
+const isInTab = ({ sessionsStore }: Root) =>
+  [...sessionsStore.oSessions.values()].some(({ navigatorsStore }) =>
+    navigatorsStore.oTabs.some(({ element }) => element === document.activeElement),
+  )
+
 /**
  * Goes on once the app may start anew; the desktop app, which ends for it, only a while after the last press. Answers what
  * gives it up.
@@ -39,10 +45,15 @@ export function whenRestartable(root: Root, goOn: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = () => {
     clearTimeout(timer)
-    if (isFree) timer = setTimeout(() => (end(), goOn()), isDesktopApp ? SAVING_MS : STEP_MS)
+    if (isFree) timer = setTimeout(finish, isDesktopApp ? SAVING_MS : STEP_MS)
+  }
+  const finish = () => {
+    if (isInTab(root)) return wait()
+    end()
+    goOn()
   }
   const presses = new AbortController()
-  for (const press of isDesktopApp ? ['pointerdown', 'keydown'] : []) {
+  for (const press of isDesktopApp ? ['pointerdown', 'keydown', 'wheel'] : []) {
     addEventListener(press, wait, { capture: true, signal: presses.signal })
   }
   const update = (free: boolean) => {

@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { AuthMode } from './auth/auth-mode'
 import { NotificationsStore } from './notifications-store'
@@ -28,6 +28,9 @@ it.each([
   expect(reloadAddress(address, 7)).toBe(reloaded)
 })
 
+/** The page of a web application. */
+const page = document.createElement('webview')
+
 /** Somebody who is signed in, with an empty composer. */
 const createSession = (isGuest = false) =>
   observable({
@@ -45,6 +48,7 @@ const createSession = (isGuest = false) =>
     communicationStore: { oSendingQueue: [] },
     viewerStore: { board: { oPart: { cHasMarks: false } } },
     chatStore: { _chatFileSaveStore: { oRunningSaves: 0 } },
+    navigatorsStore: { oTabs: [{ element: page }] },
   })
 
 describe('an announced version', () => {
@@ -268,6 +272,27 @@ describe('an announced version', () => {
       expect(shell.quitAndInstall).toHaveBeenCalledOnce()
       expect(shell.downloadUpdate).toHaveBeenCalledOnce()
       expect(stopAskingBeforeUnload).toHaveBeenCalledOnce() // the window would not close
+    })
+
+    it('silent: ends the app neither under whoever turns the pages of a series, nor while they write in a web application', async () => {
+      const { store, announce, setSessions } = startInShell()
+      document.body.append(page)
+      onTestFinished(() => page.remove())
+      setSessions(createSession())
+      announce('2.0.0', '2.0.0', '2.0.0')
+      store.handleDesktopUpdateDownloaded()
+      await vi.dynamicImportSettled()
+      vi.advanceTimersByTime(59_999)
+      dispatchEvent(new Event('wheel'))
+      vi.advanceTimersByTime(59_999)
+      expect(shell.quitAndInstall).not.toHaveBeenCalled()
+      // Nobody outside hears what is pressed there.
+      page.focus()
+      vi.advanceTimersByTime(600_000)
+      expect(shell.quitAndInstall).not.toHaveBeenCalled()
+      page.blur()
+      vi.advanceTimersByTime(60_000)
+      expect(shell.quitAndInstall).toHaveBeenCalledOnce()
     })
 
     it('what was loaded by itself is not installed unasked once people have to be asked', async () => {
