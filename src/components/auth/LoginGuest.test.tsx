@@ -8,21 +8,28 @@ import { LoginGuest } from './LoginGuest'
 
 afterEach(cleanup)
 
+const show = () =>
+  render(
+    <RootContext value={{ settingsStore: {}, oUrlParserManagerStore: {} } as unknown as RootStore}>
+      <AuthStoreContext value={{ loginStore: {} } as unknown as AuthStore}>
+        <LoginGuest />
+      </AuthStoreContext>
+    </RootContext>,
+  )
+const getField = () => screen.getByLabelText<HTMLInputElement>(/guest_name/)
+
 it('the name of a guest who did not get in is there after a reload, and not for whoever opens the form anew', () => {
-  const show = () =>
-    render(
-      <RootContext value={{ settingsStore: {}, oUrlParserManagerStore: {} } as unknown as RootStore}>
-        <AuthStoreContext value={{ loginStore: {} } as unknown as AuthStore}>
-          <LoginGuest />
-        </AuthStoreContext>
-      </RootContext>,
-    )
-  const readName = () => screen.getByLabelText<HTMLInputElement>(/guest_name/).value
   guestName.keep('Hanna Weber')
   const { unmount } = show()
-  expect([readName(), screen.queryByRole('checkbox')]).toEqual(['Hanna Weber', null])
+  expect([getField().value, screen.queryByRole('checkbox')]).toEqual(['Hanna Weber', null])
   unmount()
   show()
-  expect(readName()).toBe('')
+  expect(getField().value).toBe('')
   screen.getByRole('checkbox')
+})
+
+it('the browser is asked not to keep the names of guests, which it would offer to the next one', () => {
+  show()
+  const field = getField()
+  expect(field.getAttribute('autocomplete') ?? field.form?.getAttribute('autocomplete')).toBe('off')
 })

@@ -61,7 +61,6 @@ export const LoginGuest = observer(function LoginGuest() {
             {...name.field}
             label={t('forms.labels.guest_name')}
             required
-            autoComplete="nickname"
             error={name.fieldState.error?.message}
             disabled={Boolean(captcha || (invitation && !invitation.cRequestName))}
           />
