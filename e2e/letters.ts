@@ -58,6 +58,10 @@ const LETTERS: Letter[] = [
     html: '<p>Héparine 5\u202f000\u202fUI à 3:05\u202fPM, 1\u00a0000\u2009ml; 10<sup>9</sup>/l; <s>15 mg</s> <b>12,5 mg</b></p>',
   },
   {
+    // Columns that only blanks keep apart, as in a pasted text.
+    html: '<p>Ramipril\u00a0\u00a0 1-0-1\u00a0\u00a0 10 days</p>',
+  },
+  {
     html: `<blockquote>${'<blockquote>'.repeat(6)}<p>Thrombocytes 245000/µl, Größe 1,85 m</p>${'</blockquote>'.repeat(7)}`,
   },
   {

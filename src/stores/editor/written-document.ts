@@ -51,7 +51,9 @@ function writeText(piece: Extract<Piece, { kind: 'text' }>, start: number) {
   const font = isFixed
     ? { font: 'Courier', fontSize: width / text.length / FIXED_WIDTH }
     : { font: 'Roboto', fontSize: fontSize * POINTS_PER_PIXEL }
-  return { text, link, noWrap: true, ...looks, ...font, absolutePosition: { x, y } }
+  // Else a text that begins with blanks would stand further left: "1-0-1   10 days" would read "1-0-110 days".
+  const place = { preserveLeadingSpaces: true, noWrap: true, absolutePosition: { x, y } }
+  return { text, link, ...looks, ...font, ...place }
 }
 
 function writePicture(image: string, box: Box, start: number) {
