@@ -30,6 +30,5 @@ it('the name of a guest who did not get in is there after a reload, and not for 
 
 it('the browser is asked not to keep the names of guests, which it would offer to the next one', () => {
   show()
-  const field = getField()
-  expect(field.getAttribute('autocomplete') ?? field.form?.getAttribute('autocomplete')).toBe('off')
+  expect(getField().autocomplete).toBe('off')
 })

@@ -77,7 +77,8 @@ export const Input = memo(function Input(props: InputProps) {
         value={value}
         placeholder={placeholder}
         disabled={disabled}
-        autoComplete={props.autoComplete}
+        // The browser would keep findings, and offer them to whoever sits here next.
+        autoComplete={props.autoComplete ?? 'off'}
         inputMode={props.inputMode}
         maxLength={props.maxLength}
         className={field.text}
