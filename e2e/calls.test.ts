@@ -52,7 +52,7 @@ test('a declined call, one that nobody took, and one that is refused end for bot
   const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await phone.call(anna, 'ben')
   await press(ben, 'Decline')
-  await anna.getByText('Adler, Ben has declined the call.').waitFor()
+  await anna.getByText('Adler, Ben has not taken the call.').waitFor()
   await expect.poll(() => inside.readCalls(anna)).toEqual([])
   const declined = { hasTalked: false, isDeclined: true }
   await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toMatchObject([declined])
