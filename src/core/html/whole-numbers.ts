@@ -14,8 +14,9 @@ export const findInCells = (root: Element, pattern: RegExp): Text[] =>
 
 /** The class of what stands in one line. */
 const WHOLE = 'wholeNumber'
+const NUMBER = '[\\d¼-¾](?:[\\d.,:/]*[\\d¼-¾])?'
 /** A few of its parts at most: a row of values has many. */
-const PARTED = /((?<![\d.,:/–-])\d(?:[\d.,:/]*\d)?(?:(?:[-–]|[ \u2009](?=\d{3}(?!\d)))\d(?:[\d.,:/]*\d)?){1,4})/
+const PARTED = new RegExp(`((?<![\\d¼-¾.,:/–-])${NUMBER}(?:(?:[-–]|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){1,4})`)
 
 /** What is longer may be broken: a phone would not show it whole. */
 const MAX_LENGTH = 30
