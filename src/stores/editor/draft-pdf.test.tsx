@@ -13,14 +13,17 @@ const file = (thumb: FileInput['thumb']) => ({ thumb }) as FileInput
 test('a document shows what it can: pictures of files, names of links, and one font', async () => {
   const pictures = vi.spyOn(MediaService, 'getBase64FromBlob')
   pictures.mockImplementation(async ({ type }) => `data:${type};base64,AA`)
-  vi.spyOn(MediaService, 'getBlobFromUrl').mockImplementation(async url => new Blob([], { type: `image/${url}` }))
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockResolvedValue(new Blob([], { type: 'image/jpeg' }))
+  vi.spyOn(MediaService, 'convertImageToJPGByUrl').mockImplementation(async () => new Blob([], { type: 'image/jpeg' }))
   const makeThumb = (type: string) => ({ url: '', blob: new Blob([], { type }) })
   const files = new Map([
     ['photo', file(makeThumb('image/jpeg'))],
     ['animation', file(makeThumb('image/gif'))],
     ['text', file(null)],
-    ['png', { ...file(null), mimeType: 'image/png', hasPicture: true }],
-    ['jpeg', { ...file(null), mimeType: 'image/jpeg', hasPicture: false }],
+    ['small photo', { ...file(null), mimeType: 'image/jpeg', hasPicture: true }],
+    ['small figure', { ...file(null), mimeType: 'image/webp', hasPicture: true }],
+    ['without preview', { ...file(null), mimeType: 'image/jpeg', hasPicture: false }],
+    ['sound', { ...file(null), mimeType: 'audio/mpeg', hasPicture: true }],
   ])
   const card = '<span data-link-preview-url="https://example.org/" data-link-preview-title="Nodules"><b>x</b></span>'
   const html = await prepareForPdf(
@@ -31,9 +34,11 @@ test('a document shows what it can: pictures of files, names of links, and one f
   const shown = document.createElement('div')
   shown.innerHTML = html
   expect(shown.textContent).toBe('See Nodules')
+  const photo = ['data:image/jpeg;base64,AA', '100px']
   expect(Array.from(shown.querySelectorAll('img'), image => [image.src, image.style.maxHeight])).toEqual([
-    ['data:image/jpeg;base64,AA', '100px'],
-    ['data:image/png;base64,AA', '100px'],
+    photo,
+    photo,
+    photo,
   ])
   expect(shown.querySelector('a')?.href).toBe('https://example.org/')
   expect(html).not.toContain('font-family')

@@ -1,4 +1,5 @@
 import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipboard-html'
+import { JPEG_MIME } from 'src/core/media/file-types'
 import { writeDate } from 'src/core/time/date-text'
 import { MediaService } from 'src/storage/media-service'
 import type { ShortContact } from 'src/storage/records'
@@ -20,11 +21,15 @@ export function getDocumentName(contact: ShortContact | null, lastNameIsFirst: b
 
 type Size = { width: number; height: number }
 
-/** A small photo is its own thumbnail. */
+/** A small picture is its own thumbnail. Photos go as they are; of others, the format doesn't take all. */
+function readOwnPicture(url: string, { hasPicture, mimeType }: FileInput): Promise<Blob | null> | null {
+  if (!hasPicture || !mimeType.startsWith('image/')) return null
+  return mimeType === JPEG_MIME ? MediaService.getBlobFromUrl(url) : MediaService.convertImageToJPGByUrl(url)
+}
+
 async function readPicture(url: string, file: FileInput | undefined): Promise<string | null> {
-  const isOwn = file?.hasPicture && /^image\/(png|jpeg)$/.test(file.mimeType)
-  const picture = file?.thumb?.blob ?? (isOwn ? await MediaService.getBlobFromUrl(url) : null)
-  return picture && MediaService.getBase64FromBlob(picture).catch(() => null)
+  const picture = file && (file.thumb?.blob ?? (await readOwnPicture(url, file)))
+  return picture ? MediaService.getBase64FromBlob(picture).catch(() => null) : null
 }
 
 /** The text as it goes into the document: files are shown by their pictures, links by their names. */
