@@ -21,5 +21,6 @@ it.each([
   const phone = Object.assign(Object.create(FilesApiCommon.prototype) as FilesApi, {
     ...{ paths: { tempPath: 'temp' }, platform: { write } },
   })
-  expect(await saveDownload(phone, 'picture.jpg', new Blob(['picture']))).toBe(isSaved)
+  expect(await saveDownload(phone, 'Ben 09/05/2030.pdf', new Blob(['letter']))).toBe(isSaved)
+  for (const [{ files }] of downloadFiles.mock.calls) expect(files[0].fileName).toBe('Ben 09_05_2030.pdf')
 })
