@@ -159,17 +159,17 @@ export class EditorFilesStore extends BaseStore {
 
   /** Group after group, in the order of the files. Answers how many there are. */
   private async insertInTurn(saving: readonly Promise<SavedFile | null>[], isOver: () => boolean, insert: Insert) {
-    const countUndone = () => this._editorStore.oEditor?.countUndone() ?? 0
     let groups: SavedFile[][] = []
     let count = 0
-    let undoneBefore = countUndone()
+    let undoneBefore = this._editorStore.oEditor?.countUndone()
     for (const group of MediaService.sliceArrayToChunks(saving)) {
       const added = (await Promise.all(group)).filter(file => file !== null)
       if (added.length && !isOver()) {
         const urls = this.getShownUrls()
         const isShown = ({ url }: SavedFile) => urls.has(url)
+        const undoneCount = this._editorStore.oEditor?.countUndone() ?? undoneBefore
         // What somebody has deleted stays away.
-        if (countUndone() === undoneBefore) groups = groups.filter(files => files.some(isShown))
+        if (undoneCount === undoneBefore) groups = groups.filter(files => files.some(isShown))
         // Somebody has undone their coming: once others have come, doing it again would not bring them back.
         const undone = groups.filter(files => !files.some(isShown)).flat()
         const all = [...undone, ...added]
@@ -177,7 +177,7 @@ export class EditorFilesStore extends BaseStore {
         if (!last || !this.insertAt(last, all, false, false)) insert(all)
         groups.push(added)
         count += added.length
-        undoneBefore = countUndone()
+        undoneBefore = undoneCount
       }
       this.endSaving(added)
       // Several may be ready at once: whoever looks at the page sees it move.

@@ -25,11 +25,15 @@ const session = {
 
 let store: EditorStore
 let editor: Editor
-beforeEach(async () => {
+const openEditor = async () => {
   const options = { inline: true, skin: false, content_css: false, menubar: false, toolbar: false } as const
   const target = document.body.appendChild(document.createElement('div'))
   // The test's page can't clean markup.
-  ;[editor] = await hugerte.init({ ...options, target, xss_sanitization: false })
+  const [opened] = await hugerte.init({ ...options, target, xss_sanitization: false })
+  return opened
+}
+beforeEach(async () => {
+  editor = await openEditor()
   store = new EditorStore({} as RootStore, session as unknown as SessionStore)
   store.restore('<p>Findings</p>', new Map())
   store.setEditor(toField(editor))
@@ -59,19 +63,30 @@ test('files that come while somebody writes are still there when that is undone 
   expect(field.body.textContent).toBe('Findings')
 })
 
+const names = Array.from({ length: 12 }, (_, i) => `${i}.txt`)
+const readNames = () =>
+  Array.from(store.oEditor!.body.querySelectorAll<HTMLElement>('[data-url]'), ({ dataset }) => dataset.name)
+const whenShown = (name: string) =>
+  new Promise<void>(resolve => {
+    const observer = new MutationObserver(() => {
+      if (!readNames().includes(name)) return
+      observer.disconnect()
+      resolve()
+    })
+    observer.observe(store.oEditor!.body, { childList: true, subtree: true })
+  })
+const addFiles = () => store._editorFilesStore.addFiles(names.map(name => ({ name, blob: new Blob([name]) })))
+const deleteFiles = () => {
+  for (const tile of store.oEditor!.body.querySelectorAll('[data-url]')) tile.remove()
+}
+
 test.each([
   ['undoes something while files are coming loses none of them', () => editor.execCommand('Undo'), 0],
-  [
-    'deletes files while others are coming does not get them back, nor by undoing something later',
-    () => {
-      for (const tile of store.oEditor!.body.querySelectorAll('[data-url]')) tile.remove()
-    },
-    5,
-  ],
+  ['deletes files while others are coming does not get them back, nor by undoing something later', deleteFiles, 5],
   [
     'deletes files and takes back a letter while others are coming does not get them back',
     () => {
-      for (const tile of store.oEditor!.body.querySelectorAll('[data-url]')) tile.remove()
+      deleteFiles()
       editor.undoManager.add()
       store.oEditor!.body.append('x')
       editor.undoManager.add()
@@ -80,19 +95,7 @@ test.each([
     5,
   ],
 ])('who %s', async (_, remove, first) => {
-  const names = Array.from({ length: 12 }, (_, i) => `${i}.txt`)
-  const readNames = () =>
-    Array.from(store.oEditor!.body.querySelectorAll<HTMLElement>('[data-url]'), ({ dataset }) => dataset.name)
-  const whenShown = (name: string) =>
-    new Promise<void>(resolve => {
-      const observer = new MutationObserver(() => {
-        if (!readNames().includes(name)) return
-        observer.disconnect()
-        resolve()
-      })
-      observer.observe(store.oEditor!.body, { childList: true, subtree: true })
-    })
-  const adding = store._editorFilesStore.addFiles(names.map(name => ({ name, blob: new Blob([name]) })))
+  const adding = addFiles()
   await whenShown('0.txt')
   remove()
   expect(readNames()).toEqual([])
@@ -100,4 +103,18 @@ test.each([
   editor.execCommand('Undo')
   await adding
   expect(readNames()).toEqual(names.slice(first))
+})
+
+test('who deletes files does not get them back when the field is built anew while others are coming', async () => {
+  await addFiles()
+  editor.execCommand('Undo')
+  const other = await openEditor()
+  const adding = addFiles()
+  await whenShown('0.txt')
+  deleteFiles()
+  store.setEditor(null)
+  store.setEditor(toField(other))
+  await adding
+  expect(readNames()).toEqual(names.slice(5))
+  other.remove()
 })

@@ -16,6 +16,9 @@ export function markPauses(editor: Editor) {
   })
 }
 
+/** In all fields: each language has one anew, and files may still be coming. */
+let undone = 0
+
 /** Files that come one after the other are undone at once, and none is lost though somebody writes or undoes meanwhile. */
 export function watchUndoing(editor: Editor) {
   const { undoManager } = editor
@@ -26,7 +29,6 @@ export function watchUndoing(editor: Editor) {
   let isNoted = false
   const countTiles = () => editor.getBody().querySelectorAll(TILES).length
   let tilesBefore = 0
-  let undone = 0
   editor.on('BeforeExecCommand', ({ command }) => {
     if (command.toLowerCase() !== 'undo') return
     tilesBefore = countTiles()
