@@ -49,6 +49,10 @@ const FILES: inside.SampleFile[] = [
     draw(`<image width="9" height="9" href="data:image/&#10;svg+xml,${encodeURIComponent(draw(repeat('p')))}"/>`),
   ),
   drawing(
+    'picture',
+    draw(`<image width="900" height="900" href="data:image/png;base64,${writePng(16_000).toString('base64')}"/>`),
+  ),
+  drawing(
     'moving',
     draw(
       `<style>@keyframes a{to{transform:translate(9px)}}circle{animation:a 1s infinite}</style>` +

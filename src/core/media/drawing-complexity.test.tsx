@@ -7,6 +7,13 @@ const draw = (content: string, before = '') =>
 const check = (drawing: string | Uint8Array<ArrayBuffer>) => isDrawingTooComplex(new Blob([drawing]))
 
 const DOT = '<rect width="9" height="9"/>'
+/** Only its head, which tells its size. */
+const picture = (side: number, mark = 0) => {
+  const head = Buffer.from('89504e470d0a1a0a0000000d49484452000000000000000000', 'hex')
+  for (const at of [16, 20]) head.writeUInt32BE(side, at)
+  head[24] = mark
+  return `data:image/png;base64,${head.toString('base64')}`
+}
 /** Each part names the one before it ten times. */
 const nest = (levels: number, make: (id: string, content: string) => string, name: (id: string) => string) =>
   make('p0', DOT) + times(levels, i => make(`p${i + 1}`, name(`p${i}`).repeat(10)))
@@ -55,6 +62,8 @@ it.each([
     `<style>@import url(https://fonts.example/css); @font-face{src:url(data:font/woff2;base64,AA==)}</style>
       <image href="data:image/png;base64,AA=="/><image href="data:image/svg+xml;base64,${toBase64(draw(DOT))}"/>`,
   ],
+  ['a map of small pictures', times(1000, i => `<image href="${picture(200, i % 250)}"/>`)],
+  ['a photo with a large font', `<style>/*${'a'.repeat(2e6)}*/</style><image href="${picture(4000)}"/>`],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)
@@ -122,6 +131,14 @@ it.each([
   ['drawings within after a line break', `<image href="data:image/&#10;svg+xml,${encoded}"/>`],
   ['drawings within after a blank', `<image href=" data: image/svg+xml ,${encoded}"/>`],
   ['drawings within with something behind', `<image href="data:image/svg+xml,${encoded}#&lt;"/>`],
+  ['points of a picture within', `<image href="${picture(16_000)}"/>`],
+  ['points of many pictures within', times(40, i => `<image href="${picture(5000, i)}"/>`)],
+  ['drawings of a picture within', group('a', `<image href="${picture(900)}"/>`) + repeat('a').repeat(100)],
+  ['pictures in a style', `<style>g{mask-image:url(${picture(9)})}</style>`],
+  ['letters', `<text>${'a b '.repeat(500_000)}</text>`],
+  ['letters in what only looks like a note', `<text><style xmlns="urn:x">${'a b '.repeat(500_000)}</style></text>`],
+  ['letters that are repeated', group('a', `<text>${'a b '.repeat(5000)}</text>`) + repeat('a').repeat(100)],
+  ['bytes', `<!--${'a'.repeat(30_000_000)}-->`],
   ['styles from elsewhere', `${bomb}<style>@import "data:text/css;base64,Z3ttYXNrOnVybCgjcDYpfQ==";</style>`],
   ['linked styles', `${bomb}<link xmlns="http://www.w3.org/1999/xhtml" rel="stylesheet" href="data:text/css,g"/>`],
   ['movements in a style', `<style>rect{animation: turn 1s infinite}</style>${DOT.repeat(1000)}`],

@@ -1,11 +1,19 @@
 import { fromBase64 } from '../bytes/base64'
+import { countPreviewPoints, readSlice } from './picture-size'
 
+/** In bytes: whatever it holds, reading more takes seconds. */
+const MAX_SIZE = 30_000_000
 /** Elements in one drawing. Each takes a browser 10 µs, and twice as long where it is repeated. */
 const MAX_ELEMENTS = 300_000
 /** What is drawn again because another element names it, in elements. */
 const MAX_REPEATS = 150_000
 /** Of elements in one another, and of those that name one another: browsers crash at some thousand. */
 const MAX_LEVELS = 400
+/** Of a text, and of a picture inside a drawing, so much takes as long as an element. */
+const LETTERS_PER_ELEMENT = 7
+const POINTS_PER_ELEMENT = 400
+/** More than a picture needs to tell its size, as a rule. */
+const MAX_PICTURE_START = 4_000_000
 /** Of drawings inside drawings. */
 const MAX_DEPTH = 5
 
@@ -39,9 +47,8 @@ const PLAIN_SELECTOR = /^[\w\s.#*,>+~\u0080-\uffff-]+$/
 /** An address in a style. Signs that could end it at another place are thrown out before. */
 const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]*))\s*\)/gi
 const PICTURE = /^image\/(bmp|gif|jpe?g|png|webp)$/
-/** Others could be drawings, or styles from elsewhere. */
-const STRANGE_DATA =
-  /(^|[\s"'(])data:(?!image\/(bmp|gif|jpe?g|png|webp)|font\/|application\/((x-|vnd\.ms-)?font|octet-stream))/i
+/** Others could be drawings, pictures of any size, or styles from elsewhere. */
+const STRANGE_DATA = /(^|[\s"'(])data:(?!font\/|application\/((x-|vnd\.ms-)?font|octet-stream))/i
 
 type Property = readonly [name: string, value: string]
 /** `work` counts with all repeats; `points` are those of its lines. */
@@ -113,31 +120,43 @@ function decodeBytes(address: string): Uint8Array<ArrayBuffer> {
   return bytes.slice(0, length)
 }
 
-/** The drawing that a `data:` address holds; null for a picture. */
-function readEmbedded(address: string): Uint8Array<ArrayBuffer> | null {
+/** The drawing or the start of the picture that a `data:` address holds. */
+function readEmbedded(address: string): { isPicture: boolean; bytes: Uint8Array<ArrayBuffer> } {
   const [whole] = address.split('#', 1)
   const comma = whole.indexOf(',')
   const [type, ...facts] = whole
     .slice('data:'.length, comma)
     .split(';')
     .map(fact => fact.trim().toLowerCase())
-  if (PICTURE.test(type)) return null
-  if (type !== 'image/svg+xml' || !facts.every(fact => /^(|base64|(charset=)?utf-?8)$/.test(fact))) throw new TooMuch()
-  const bytes = decodeBytes(whole.slice(comma + 1))
-  if (facts.at(-1) !== 'base64') return bytes
+  const isPicture = PICTURE.test(type)
+  const isPlain = type === 'image/svg+xml' && facts.every(fact => /^(|base64|(charset=)?utf-?8)$/.test(fact))
+  if (!isPicture && !isPlain) throw new TooMuch()
+  const bytes = decodeBytes(whole.slice(comma + 1, isPicture ? comma + 1 + MAX_PICTURE_START : undefined))
+  if (facts.at(-1) !== 'base64') return { isPicture, bytes }
+  const letters = new TextDecoder().decode(bytes).replace(/\s/g, '')
   try {
-    return fromBase64(new TextDecoder().decode(bytes).replace(/\s/g, ''))
+    return { isPicture, bytes: fromBase64(isPicture ? letters.slice(0, letters.length & ~3) : letters) }
   } catch {
     throw new TooMuch()
   }
 }
 
-/** Of its lines and letters. */
-function measureContent(element: Element): { length: number; own: number } {
-  const { length } = element.getAttribute('d') ?? element.getAttribute('points') ?? ''
+/** What stands in them is never seen. */
+const SILENT = /^(desc|metadata|script|style|title)$/
+
+/** Elsewhere than in a drawing, elements of these names can be seen. */
+function isSilent(element: Element): boolean {
+  const { localName, namespaceURI, ownerDocument, parentElement } = element
+  const isOwn = namespaceURI === ownerDocument.documentElement.namespaceURI
+  return (isOwn && SILENT.test(localName)) || (!!parentElement && isSilent(parentElement))
+}
+
+const measureLine = (element: Element) => (element.getAttribute('d') ?? element.getAttribute('points') ?? '').length
+
+function countLetters(element: Element): number {
   let letters = 0
-  for (const { nodeType, nodeValue } of element.childNodes) if (nodeType !== 1) letters += nodeValue?.length ?? 0
-  return { length, own: 1 + (length + letters) / 100 }
+  for (const { nodeType, nodeValue } of element.childNodes) if (nodeType !== 1) letters += nodeValue!.trim().length
+  return letters && !isSilent(element) ? letters : 0
 }
 
 /** Each step works on the results that it names, or on the one before it: their number can double with every step. */
@@ -167,15 +186,16 @@ class Counter {
   private isMoving = false
   /** How far lines may reach. */
   private extent = 0
-  /** Of each element once. */
+  /** Of each element and each line once. */
   private readonly plain: number
 
   constructor(
     private readonly root: Element,
     private readonly depth: number,
+    private readonly pictures: Pictures,
   ) {
     this.elements = [root, ...root.querySelectorAll('*')]
-    this.plain = sum(this.elements.map(element => measureContent(element).own))
+    this.plain = sum(this.elements.map(element => 1 + measureLine(element) / 100))
     for (const element of this.elements) if (element.id && !this.ids.has(element.id)) this.ids.set(element.id, element)
     for (const element of this.elements) if (element.localName === 'style') this.readSheet(element.textContent ?? '')
   }
@@ -231,11 +251,11 @@ class Counter {
     if (known === null || depth > MAX_LEVELS) throw new TooMuch() // it draws itself
     this.costs.set(element, null)
     const children = Array.from(element.children, child => this.measure(child, depth + 1))
-    const { length, own } = measureContent(element)
+    const length = measureLine(element)
     const cost = {
       elements: 1 + sum(children.map(child => child.elements)),
       points: 1 + length / 6 + sum(children.map(child => child.points)),
-      work: own + sum(children.map(child => child.work)),
+      work: 1 + length / 100 + countLetters(element) / LETTERS_PER_ELEMENT + sum(children.map(child => child.work)),
     }
     const properties = this.listProperties(element)
     // What it repeats comes first: that looks like it, too.
@@ -298,10 +318,14 @@ class Counter {
   }
 
   private measureEmbedded(address: string): number {
-    const known = this.embedded.get(address)
+    const known = this.embedded.get(address) ?? this.pictures.get(address)?.work
     if (known !== undefined) return known
-    const drawing = readEmbedded(address)
-    const { work, repeats } = drawing ? countDrawing(drawing, this.depth + 1) : { work: 0, repeats: 0 }
+    const { isPicture, bytes } = readEmbedded(address)
+    if (isPicture) {
+      this.pictures.set(address, { start: new Blob([bytes]), work: 0 })
+      return 0
+    }
+    const { work, repeats } = countDrawing(bytes, this.depth + 1, this.pictures)
     if (repeats > MAX_REPEATS) throw new TooMuch()
     this.embedded.set(address, work)
     return work
@@ -327,15 +351,18 @@ class Counter {
 }
 
 type Work = { work: number; repeats: number }
+/** By address; `work` is known once somebody has looked at the start. */
+type Pictures = Map<string, { start: Blob; work: number }>
 
 /** What stands in notes, texts and attributes is no tag. */
 const PIECE =
   /<!--[^]*?(-->|$)|<!\[CDATA\[[^]*?(\]\]>|$)|<\?[^]*?(\?>|$)|<[^!?<>"']+("[^"]*"[^<>"']*|'[^']*'[^<>"']*)*>/g
 
 /** At a glance. */
-function measureText(text: string): { elements: number; levels: number } {
-  let [elements, level, levels] = [0, 0, 0]
+function measureText(text: string): { elements: number; levels: number; letters: number } {
+  let [elements, level, levels, letters] = [0, 0, 0, text.length]
   for (const [tag] of text.matchAll(PIECE)) {
+    if (!tag.startsWith('<![')) letters -= tag.length
     if (/[!?]/.test(tag[1])) continue
     if (tag[1] === '/') {
       level = Math.max(0, level - 1) // what names the kind of document may hold anything
@@ -344,22 +371,22 @@ function measureText(text: string): { elements: number; levels: number } {
     if (++elements > MAX_ELEMENTS) break
     if (!tag.endsWith('/>')) levels = Math.max(levels, ++level)
   }
-  return { elements, levels }
+  return { elements, levels, letters }
 }
 
-function countWork(text: string, depth: number): Work {
-  const { elements, levels } = measureText(text)
+function countWork(text: string, depth: number, pictures: Pictures): Work {
+  const { elements, levels, letters } = measureText(text)
   if (depth > MAX_DEPTH || elements > MAX_ELEMENTS || levels > MAX_LEVELS) throw new TooMuch()
   if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
   // Reading so many parts would take seconds already.
   if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
   const isPlain = !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
-  if (isPlain) return { work: elements, repeats: 0 }
+  if (isPlain && letters / LETTERS_PER_ELEMENT < MAX_REPEATS) return { work: elements, repeats: 0 }
   // As unknown elements they are read in half the time. No part can have been given this name.
   const plain = text.replaceAll('http://www.w3.org/2000/svg', `urn:${crypto.randomUUID()}`)
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
   if (documentElement.localName === 'parsererror') throw new TooMuch()
-  return new Counter(documentElement, depth).count()
+  return new Counter(documentElement, depth, pictures).count()
 }
 
 /**
@@ -375,15 +402,23 @@ function findEncodings(bytes: Uint8Array): string[] {
   return encoding.startsWith('utf-') ? ['utf-8'] : ['utf-8', encoding]
 }
 
-function countDrawing(bytes: Uint8Array, depth: number): Work {
-  const readings = findEncodings(bytes).map(encoding => countWork(new TextDecoder(encoding).decode(bytes), depth))
+function countDrawing(bytes: Uint8Array, depth: number, pictures: Pictures): Work {
+  const read = (encoding: string) => countWork(new TextDecoder(encoding).decode(bytes), depth, pictures)
+  const readings = findEncodings(bytes).map(read)
   return readings.reduce((most, reading) => (reading.repeats > most.repeats ? reading : most))
 }
 
 /** Whether drawing this would hold up the page: in few letters, parts can name one another a billion times. */
 export async function isDrawingTooComplex(drawing: Blob): Promise<boolean> {
+  if (drawing.size > MAX_SIZE) return true
+  const pictures: Pictures = new Map()
   try {
-    return countDrawing(new Uint8Array(await drawing.arrayBuffer()), 0).repeats > MAX_REPEATS
+    const bytes = new Uint8Array(await drawing.arrayBuffer())
+    const isTooMuch = () => countDrawing(bytes, 0, pictures).repeats > MAX_REPEATS
+    if (isTooMuch()) return true
+    for (const picture of pictures.values())
+      picture.work = (await countPreviewPoints(readSlice(picture.start))) / POINTS_PER_ELEMENT
+    return pictures.size > 0 && isTooMuch()
   } catch (error) {
     if (error instanceof TooMuch || error instanceof RangeError) return true // of an encoding that nobody knows
     throw error

@@ -136,9 +136,13 @@ const MAX_POINTS = 110_000_000
 /** A chat shows many at once, and its app makes them small. */
 const MAX_PREVIEW_POINTS = 25_000_000
 
+/** Where small places show it; infinite for what no app makes for them. */
+export const countPreviewPoints = async (read: ReadBytes): Promise<number> =>
+  (await isRare(read)) ? Infinity : ((await countPoints(read)) ?? 0)
+
 /** Whether drawing this would take gigabytes: in few bytes, a picture can have any size. */
 export const isPictureTooLarge = async (read: ReadBytes, isPreview = false): Promise<boolean> =>
-  ((await countPoints(read)) ?? 0) > (isPreview ? MAX_PREVIEW_POINTS : MAX_POINTS) || (isPreview && isRare(read))
+  isPreview ? (await countPreviewPoints(read)) > MAX_PREVIEW_POINTS : ((await countPoints(read)) ?? 0) > MAX_POINTS
 
 export const readSlice =
   (blob: Blob): ReadBytes =>
