@@ -9,16 +9,6 @@ export const bindId = (ownerId: string, id: string) => ownerId + MARK + getWireI
 /** As the author named it, and as all devices name it to each other. */
 export const getWireId = (id: string) => id.slice(id.lastIndexOf(MARK) + 1)
 
-/** Names a text, with what its files hold and pass for, as its author has written it: here its files can have other ids. */
-export function getTextDigest(
-  { eHtml = '' }: Pick<MessageRecord, 'eHtml'>,
-  files: readonly Pick<FileRecord, 'id' | 'hash' | 'type'>[],
-): Promise<string> {
-  const text = eHtml.replace(/data-file="([^"]*)"/g, (_place, id) => `data-file="${getWireId(id)}"`)
-  const contents = files.map(({ id, hash, type }) => `\n${getWireId(id)} ${hash} ${type}`).sort()
-  return sha256(text + contents.join(''))
-}
-
 type WithFiles = { eHtml?: string; files: readonly Pick<FileRecord, 'id'>[] }
 
 /** Gives files other ids, in the text too, which names the place of each one. */
@@ -33,4 +23,20 @@ export function renameFiles<T extends WithFiles>(
     eHtml: eHtml?.replace(/data-file="([^"]*)"/g, (place, id) => (ids.has(id) ? `data-file="${ids.get(id)}"` : place)),
     files: files.map(file => ({ ...file, id: ids.get(file.id)! })),
   }
+}
+
+/** In a text, none stands alone: what begins at one is a file. */
+const doubleLineBreaks = (text: string) => text.replaceAll('\n', '\n\n')
+
+/**
+ * Names a text, with what its files hold and pass for, as its author has written it: here its files can have other ids. No
+ * author can make two texts of one name.
+ */
+export function getTextDigest(
+  message: Pick<MessageRecord, 'eHtml'>,
+  files: readonly Pick<FileRecord, 'id' | 'hash' | 'type'>[],
+): Promise<string> {
+  const { eHtml = '' } = renameFiles({ ...message, files }, getWireId)
+  const contents = files.map(({ id, hash, type }) => `\n${getWireId(id)} ${hash} ${doubleLineBreaks(type)}`).sort()
+  return sha256(doubleLineBreaks(eHtml) + contents.join(''))
 }
