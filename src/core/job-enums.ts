@@ -37,6 +37,8 @@ export enum JobFailReason {
   Error = 'Error',
   /** The receiver has no account any more. */
   Gone = 'Gone',
+  /** Before the app was started: why, nobody knows any more. */
+  Earlier = 'Earlier',
 }
 
 /** Why a device doesn't take what it is offered; the values are the wire's. */

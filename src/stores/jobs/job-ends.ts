@@ -125,7 +125,6 @@ export class JobEnds {
     const ended = [job, ...others]
     const time = getServerTime(this.session)
     await this.session.communicationStore.updateMessageReceiverDeliverTime(messageId, receiverId, time)
-    this.session.jobsManagerStore.overdueJobs.beginAnew(receiverId)
     return [this.registerStatusJobs(job), ended.map(({ id }) => id)]
   }
 
@@ -200,18 +199,12 @@ export class JobEnds {
     }
   }
 
-  /**
-   * The row stays: after the next start the job is tried again, if its time isn't up. A job that came through since
-   * somebody looked has not failed.
-   */
+  /** The row stays, for whoever tries it again. A job that came through since somebody looked has not failed. */
   @bind @log('job', 'reason') failJob(job: Job, reason: JobFailReason): JobPostActions {
     return this.registry.change(() => {
       if (!this.registry.unregisterPendingJob(job)) return joinPostActions([])
       this.getSenderOf(job)?.abort()
       this.registry.registerFailedJob({ ...job, failed: reason, failedAt: Date.now() })
-      if (isDelivery(job) && reason === JobFailReason.Expired) {
-        this.session.jobsManagerStore.overdueJobs.awaitReceiver(job.receiverId)
-      }
       const { panelsStore } = this.session
       if (isDelivery(job) && !panelsStore.cJobsIsVisible) panelsStore.enableJobsPanel()
       return this.changeStatus(job, DeliverStatus.Failed)
@@ -232,14 +225,13 @@ export class JobEnds {
 
   /** For whom no job is left here: the delivery has failed on another own device, or was given up long ago. */
   @bind @log('messageId', 'receiversIds') async deliverAnew(messageId: string, receiversIds: readonly string[]) {
-    const createJobs = this.registry.change(() => {
+    await this.registry.whileBusy(async () => {
       const news = this.maker.getSyncJobs(NEWS, messageId)
-      const jobs = [...news, ...this.maker.getSendJobs(messageId, receiversIds)]
-      jobs.forEach(this.registry.registerPendingJob)
-      return jobs
+      const createJobs = [...news, ...this.maker.getSendJobs(messageId, receiversIds)]
+      createJobs.forEach(this.registry.registerPendingJob)
+      const statusesUpdates = receiversIds.map(receiverId => ({ messageId, receiverId, status: null }))
+      await this.executePostActions({ statusesUpdates, createJobs, deleteJobs: [] })
     })
-    const statusesUpdates = receiversIds.map(receiverId => ({ messageId, receiverId, status: null }))
-    await this.executePostActions({ statusesUpdates, createJobs, deleteJobs: [] })
   }
 
   /** Who deletes a delivery that is still waiting gives up on its receiver. */
@@ -254,8 +246,17 @@ export class JobEnds {
     })
   }
 
+  /**
+   * First what tells other own devices: where the app ends in between, nobody tells them after the next start that a
+   * delivery has failed.
+   */
+  @bind async executePostActions({ createJobs, ...changes }: JobPostActions): Promise<void> {
+    if (createJobs.length) await this.store({ statusesUpdates: [], createJobs, deleteJobs: [] })
+    await this.store({ ...changes, createJobs: [] })
+  }
+
   /** The jobs go on with what is in memory. What the disk refuses twice is tried again later. */
-  @bind async executePostActions(actions: JobPostActions): Promise<void> {
+  private async store(actions: JobPostActions): Promise<void> {
     await this.write(actions)
       .catch(() => this.write(actions))
       .catch(error => {

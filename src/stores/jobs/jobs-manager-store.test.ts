@@ -419,15 +419,33 @@ describe('after a restart', () => {
     expect(questions.map(about => manager.findUncopied(about))).toEqual([['Desk'], ['Desk'], ['Desk'], []])
   })
 
-  it('who was away for too long gets it on coming back', async () => {
+  it('who was away for too long gets nothing by itself on coming back, but when somebody tries it again', async () => {
     await deliver('message', ANNA)
     vi.setSystemTime(Date.now() + 4 * DAY)
     const session = await start({ away: [ANNA] })
     await vi.advanceTimersByTimeAsync(6 * MINUTE)
     expect(manager.cFailedJobsCount.external).toBe(1)
+    await deliver('another', ANNA)
     session.activeDeviceStatusesStore.updateStatus(ANNA, 'device')
+    expect(running()).toMatchObject({ messageId: 'another' })
+    await finish()
+    expect(running()).toBeUndefined()
+    await start()
+    expect([running(), manager.cFailedJobsCount.external]).toEqual([undefined, 1])
+    manager.recreateAllFailedJobs()
     await settle()
     expect(running()).toMatchObject({ messageId: 'message', receiverId: ANNA, createdAt: Date.now() })
+  })
+
+  it('what has failed for want of a part does not leave by itself when that comes', async () => {
+    const [job] = await deliver('message', ANNA)
+    await manager.finishJob(job, false, { messagesIds: ['quoted'], partsCount: 0 })
+    runInAction(() => (connections.cSender = null))
+    manager.failAllJobs()
+    await settle()
+    manager.registry.handlePartArrived('quoted')
+    await settle()
+    expect([running(), manager.cFailedJobsCount.external]).toEqual([undefined, 1])
   })
 
   it('own devices hear of a delivery though the disk has refused once to note its end', async () => {
@@ -591,7 +609,7 @@ describe('the user', () => {
     const write = vi.spyOn(db.jobs.Job, 'createDeleteMultiple')
     manager.deleteChannelPendingJobs(ANNA)
     await vi.waitUntil(() => manager.oBusy === 0)
-    expect(write.mock.calls.map(([, ids]) => ids!.length)).toEqual([1000, 1000, 500])
+    expect(write.mock.calls.flatMap(([, ids]) => ids!.length || [])).toEqual([1000, 1000, 500])
     expect((await rows()).filter(({ type }) => type === Deliver)).toEqual([])
   })
 })

@@ -230,7 +230,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
     await this.dropOrphans(jobs)
     await communicationStore.deletion.finishDeletions().catch(error => console.error('Deleted messages remain', error))
-    await this.overdueJobs.resumeFailed(jobs)
+    await this.overdueJobs.keepFailed(jobs)
   }
 
   /**

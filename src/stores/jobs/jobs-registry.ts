@@ -168,7 +168,7 @@ export class JobsRegistry {
       [this.messageIndex, messageId],
       [this.messageReceiverIndex, `${messageId}-${job.receiverId}`],
       ...(job.takenBy && !job.failed ? [[this.takenIndex, job.takenBy] as [JobGroups, string]] : []),
-      ...(job.lacks?.messagesIds ?? []).map((id): [JobGroups, string] => [this.lackingIndex, id]),
+      ...((!job.failed && job.lacks?.messagesIds) || []).map((id): [JobGroups, string] => [this.lackingIndex, id]),
     ]
   }
   @bind registerIndex(job: Job) {

@@ -14,8 +14,6 @@ const CHECK_TICKS = 480
 /** Ticks that are later than this come from a device that has slept. */
 const MAX_PAUSE_MS = 120_000
 
-type Reachability = { comStatus?: boolean; deviceId?: string | null | false; couldBeReached?: boolean }
-
 /** Gives up on what nobody has taken in time. */
 export class OverdueJobs {
   readonly _id = makeTraceId('OverdueJobs')
@@ -23,12 +21,11 @@ export class OverdueJobs {
   private isRegistered = false
   private ticks = 0
   private lastTick = Date.now()
-  private readonly awaited = new Map<string, Reachability>()
 
   constructor(
     private readonly session: SessionStore,
     private readonly registry: JobsRegistry,
-    private readonly ends: Pick<JobEnds, 'executePostActions' | 'executeWithChunks' | 'finishJob'>,
+    private readonly ends: Pick<JobEnds, 'executeWithChunks' | 'finishJob'>,
   ) {}
 
   @bind handleRegistration(isRegistered: boolean) {
@@ -72,19 +69,22 @@ export class OverdueJobs {
     return { method: 'failJob', job, reason: job.lacks ? JobFailReason.Error : JobFailReason.Expired }
   }
 
-  /** At the start: what has failed is tried again, and reads so; but not for ever. */
-  async resumeFailed(jobs: readonly Job[]): Promise<void> {
+  /**
+   * At the start: whoever has read that a message was not delivered has phoned, or written another one. It leaves only when
+   * somebody tries it again, which is offered here for some days.
+   */
+  async keepFailed(jobs: readonly Job[]): Promise<void> {
     const deliveries = jobs.filter(isDelivery)
     if (!deliveries.length) return
     const now = Date.now()
     const marks = await this.session.db.MessageReceiver.read.failed([...new Set(deliveries.map(job => job.messageId))])
-    const failed = deliveries.filter(({ messageId, receiverId }) => marks.has(`${messageId}-${receiverId}`))
-    const isForgotten = (job: Job) => isJobAutodelete(job, now, this.session.userSettingsStore)
-    await this.ends.executeWithChunks(failed.filter(isForgotten).map(job => ({ method: 'deleteJob', job })))
-    const statusesUpdates = failed
-      .filter(job => !isForgotten(job))
-      .map(({ messageId, receiverId }) => ({ messageId, receiverId, status: null }))
-    if (statusesUpdates.length) await this.ends.executePostActions({ statusesUpdates, createJobs: [], deleteJobs: [] })
+    const failed = deliveries
+      .filter(({ messageId, receiverId }) => marks.has(`${messageId}-${receiverId}`))
+      .filter(this.registry.unregisterPendingJob) // unless somebody has deleted it meanwhile
+      .map(job => ({ ...job, failed: JobFailReason.Earlier }))
+    failed.forEach(this.registry.registerFailedJob)
+    const forgotten = failed.filter(job => isJobAutodelete(job, now, this.session.userSettingsStore))
+    await this.ends.executeWithChunks(forgotten.map(job => ({ method: 'deleteJob', job })))
   }
 
   @bind @log() async check(): Promise<void> {
@@ -119,50 +119,7 @@ export class OverdueJobs {
     )
   }
 
-  /** Nobody tells who comes back but the server. */
-  awaitReceiver(receiverId: string) {
-    if (this.awaited.has(receiverId)) return
-    const reachability: Reachability = {}
-    this.awaited.set(receiverId, reachability)
-    this.session.comStatusesStore.subscribe(receiverId, this.handleComStatus)
-    this.session.activeDeviceStatusesStore.subscribe(receiverId, this.handleActiveDevice)
-  }
-
-  @bind private handleComStatus(receiverId: string, comStatus: boolean) {
-    this.handleReachability(receiverId, { comStatus })
-  }
-  @bind private handleActiveDevice(receiverId: string, deviceId: string | null | false) {
-    this.handleReachability(receiverId, { deviceId })
-  }
-
-  /** Who comes online, or allows messages, gets what could not be delivered until then. */
-  private handleReachability(receiverId: string, changes: Reachability) {
-    const known = { ...this.awaited.get(receiverId), ...changes }
-    this.awaited.set(receiverId, known)
-    const { comStatus, deviceId, couldBeReached } = known
-    if (comStatus === undefined || deviceId === undefined || deviceId === false) return // nobody knows
-    const canBeReached = comStatus && deviceId !== null
-    this.awaited.set(receiverId, { ...known, couldBeReached: canBeReached })
-    // Once everybody knows the new status: the channel of these jobs reads it.
-    if (canBeReached && couldBeReached === false) queueMicrotask(() => this.beginAnew(receiverId))
-  }
-
-  /** Also for whoever has taken another message: there may be room again. */
-  beginAnew(receiverId: string) {
-    if (!this.awaited.has(receiverId)) return
-    const jobs = this.registry.failedChannels.list(receiverId).filter(job => job.failed === JobFailReason.Expired)
-    void this.ends.executeWithChunks(jobs.map(job => ({ method: 'recreateFailedJob', job })))
-    this.forget(receiverId) // afterwards: the new jobs follow the same statuses
-  }
-
-  private forget(receiverId: string) {
-    this.awaited.delete(receiverId)
-    this.session.comStatusesStore.unsubscribe(receiverId, this.handleComStatus)
-    this.session.activeDeviceStatusesStore.unsubscribe(receiverId, this.handleActiveDevice)
-  }
-
   close() {
     clearInterval(this.interval)
-    for (const id of [...this.awaited.keys()]) this.forget(id)
   }
 }

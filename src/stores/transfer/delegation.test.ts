@@ -423,7 +423,7 @@ it('what is stopped while a large file leaves for somebody else is not delivered
   expect(clara.holds(study)).toBe(true)
 })
 
-it('an answer whose reader has left before its file came brings it once they are back, however long that takes', async () => {
+it('an answer whose reader has left before its file came is not delivered, and brings it when it is tried again', async () => {
   for (const device of [phone, desk, ben]) await device.start()
   const linkedId = await ben.write([ANNA])
   await world.settle()
@@ -436,7 +436,7 @@ it('an answer whose reader has left before its file came brings it once they are
     else pass()
   }
   const file = await makeFile(20, 1)
-  await phone.write([BEN], [file], { linkedId })
+  const id = await phone.write([BEN], [file], { linkedId })
   await world.until(() => ben.announced.length > 0)
   await world.rest()
   ben.kill()
@@ -448,7 +448,10 @@ it('an answer whose reader has left before its file came brings it once they are
   await wait(15)
   await ben.start()
   await world.settle()
-  expect(ben.holds(file)).toBe(true)
+  expect([ben.holds(file), await readStatuses(desk, id)]).toEqual([false, { [BEN]: DeliverStatus.Failed }])
+  desk.session.jobsManagerStore.recreateAllFailedJobs()
+  await world.settle()
+  expect([ben.holds(file), await readStatuses(desk, id)]).toEqual([true, { [BEN]: expect.any(Number) }])
 })
 
 it('how far a message is stands on each own device, whoever has brought it there first', async () => {
@@ -520,7 +523,7 @@ it('that nobody delivers any more, only the device that delivers takes back', as
   expect(await hear(null, desk)).toBeUndefined()
 })
 
-it('what had run out when the app ended is tried again by the device that delivers, too', async () => {
+it('what had run out when the app ended leaves by itself from no own device, and by way of each when it is tried again', async () => {
   await phone.start()
   const id = await phone.write([BEN])
   await world.until(() => phone.jobsCount > 0)
@@ -529,8 +532,29 @@ it('what had run out when the app ended is tried again by the device that delive
   expect(await readStatuses(phone, id)).toEqual({ [BEN]: DeliverStatus.Failed })
   phone.kill()
   for (const device of [desk, ben, phone]) await device.start()
+  await wait(10)
+  expect(await ben.read(id)).toBeNull()
+  for (const device of [phone, desk]) expect(await readStatuses(device, id)).toEqual({ [BEN]: DeliverStatus.Failed })
+  phone.session.jobsManagerStore.recreateAllFailedJobs()
   await world.settle()
   for (const device of [phone, desk]) expect(await readStatuses(device, id)).toEqual({ [BEN]: expect.any(Number) })
+})
+
+it('what has failed on the device that delivers is tried again on either device', async () => {
+  for (const device of [phone, desk]) await device.start()
+  const ids = [await phone.write([BEN]), await phone.write([BEN])]
+  await world.until(() => phone.jobsCount === 0)
+  desk.session.jobsManagerStore.failAllJobs()
+  await wait(1)
+  await ben.start()
+  for (const id of ids) expect(await readStatuses(phone, id)).toEqual({ [BEN]: DeliverStatus.Failed })
+  const [job] = desk.session.jobsManagerStore.messageReceiverIndex.list(`${ids[0]}-${BEN}`)
+  await desk.session.jobsManagerStore.executeWithChunks([{ method: 'recreateFailedJob', job }])
+  await phone.session.jobsManagerStore.ends.deliverAnew(ids[1], [BEN])
+  await wait(1)
+  for (const device of [phone, desk])
+    for (const id of ids) expect(await readStatuses(device, id)).toEqual({ [BEN]: expect.any(Number) })
+  expect(desk.session.jobsManagerStore.cFailedJobsCount.total).toBe(0)
 })
 
 it('a delivery that was stopped on the device that makes it is no longer waited for, however early that is heard', async () => {

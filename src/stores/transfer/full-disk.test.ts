@@ -98,17 +98,20 @@ it('a device without room to deliver for another one leaves it to that one', asy
   expect(desk.holds(file)).toBe(false)
 })
 
-it('what has waited in vain for room comes once its receiver takes another message', async () => {
+it('what has waited in vain for room comes when somebody tries it again, not behind another message', async () => {
   for (const device of [anna, ben]) await device.start()
   vi.spyOn(BaseStore, 'emitError').mockReturnValue()
   ben.onDiskStep = ({ name }) => (name === 'writeSegment' ? 'ENOSPC' : undefined)
   const file = await makeFile(20, 1)
   await anna.write([BEN], [file])
-  const { failAllJobs, pendingChannels } = anna.session.jobsManagerStore
+  const { failAllJobs, pendingChannels, recreateAllFailedJobs } = anna.session.jobsManagerStore
   await world.until(() => pendingChannels.get(BEN)?.cHindrance === Hindrance.NoRoom)
   failAllJobs()
   ben.onDiskStep = () => undefined
-  await anna.write([BEN])
+  const nextId = await anna.write([BEN])
+  await world.settle()
+  expect([await ben.read(nextId), ben.holds(file)]).toEqual([expect.anything(), false])
+  recreateAllFailedJobs()
   await world.settle()
   expect(ben.holds(file)).toBe(true)
 })

@@ -128,6 +128,26 @@ const ACTS: Record<string, Act> = {
       await people.stop(letter, [job.receiverId], () => executeWithChunks([{ method: 'deleteJob', job }]))
     },
   },
+  tryAgain: {
+    often: 2,
+    async act({ people, player, a, say }) {
+      const letters = people.letters.filter(({ from, isStopped }) => from.person === player.person && !isStopped)
+      const failed = letters.flatMap(letter =>
+        letter.to.flatMap(id => (people.failed.has(`${letter.mark} ${id}`) ? { letter, receiverId: id } : [])),
+      )
+      const { letter, receiverId } = pick(failed, a) ?? {}
+      if (!letter || !receiverId) return
+      const receivers = await player.device.db.MessageReceiver.read.byMessageId(letter.id)
+      if (!receivers.some(({ contactId, deliverStatus }) => contactId === receiverId && deliverStatus === 'Failed'))
+        return
+      say(`tries again to deliver ${letter.mark} to ${people.findPerson(receiverId).name}`)
+      people.failed.delete(`${letter.mark} ${receiverId}`)
+      const { ends, executeWithChunks, messageReceiverIndex } = player.device.session.jobsManagerStore
+      const [job] = messageReceiverIndex.list(`${letter.id}-${receiverId}`)
+      if (job) await executeWithChunks([{ method: 'recreateFailedJob', job }])
+      else await ends.deliverAnew(letter.id, [receiverId])
+    },
+  },
   switchOff: {
     often: 4,
     act({ people, player, a, say }) {

@@ -186,6 +186,10 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       if (status === Status.Delivered && !isThere)
         faults.push(`false success: ${about} reads "Delivered", and lacks ${gap}`)
       if (letter.isStopped) continue
+      if (people.failed.has(`${mark} ${userId}`) && status !== Status.Failed)
+        faults.push(
+          `by itself: ${about} has read "Not delivered", and reads "${status}" though nobody has tried it again`,
+        )
       // Who is answered has what they have written, or wants it no more.
       const isAnswered = people.letters.some(({ mark, from }) => mark === quotes && from.person === receiver)
       const mayHaveFailed = (isIncomplete && !(isAnswered && isThere)) || (people.hasTakenDays && !isThere)

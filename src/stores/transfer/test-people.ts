@@ -1,6 +1,7 @@
 import { reaction } from 'mobx'
 import { sha256 } from 'src/core/bytes/sha256'
 import { DeviceType } from 'src/core/device/device-facts'
+import { DeliverStatus } from 'src/core/message-enums'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import type { Job, MessageRecord } from 'src/storage/records'
 import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
@@ -122,6 +123,8 @@ export class People {
   readonly deleted = new Set<string>()
   /** The same by device, once it is done there. */
   readonly goneFrom = new Set<string>()
+  /** "Mark receiver" of what has read "Not delivered" on a device of its author, until somebody tries it again. */
+  readonly failed = new Set<string>()
   private marksCount = 0
   readonly world: AppWorld
 
@@ -240,11 +243,18 @@ export class People {
         },
       }
       device.onDiskStep = step => this.takeDiskStep(player, step.name)
-      device.onStart = ({ communicationStore }) =>
+      device.onStart = ({ communicationStore, chatStore }) => {
         reaction(
           () => communicationStore.cUnsentQmails.filter(({ stage }) => stage === QmailStage.Returned),
           qmails => qmails.forEach(({ id }) => this.returned.add(id)),
         )
+        const tell = chatStore.handleUpdateMessageReceiverStatuses
+        chatStore.handleUpdateMessageReceiverStatuses = (messageId, receiverId, changes) => {
+          const letter = changes.deliverStatus === DeliverStatus.Failed && this.findLetter(messageId)
+          if (letter && !letter.isStopped) this.failed.add(`${letter.mark} ${receiverId}`)
+          tell(messageId, receiverId, changes)
+        }
+      }
       const type = i === favorite ? DeviceType.UserAssignedFavorite : DeviceType.Normal
       this.world.backEnd.addDevice(person.id, device.deviceId, { type, isSyncEnabled, isBlocked: false })
       person.players.push(player)

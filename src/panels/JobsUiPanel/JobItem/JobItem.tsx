@@ -40,6 +40,7 @@ export const FAILURE_TEXTS: Record<JobFailReason, TextKey> = {
   [JobFailReason.Expired]: 'content.descriptions.job_expired',
   [JobFailReason.Error]: 'content.descriptions.job_error',
   [JobFailReason.Gone]: 'content.descriptions.job_gone',
+  [JobFailReason.Earlier]: 'tooltips.failed_out_qmail',
 }
 
 /** One job: when it was made, how far it is, and what can be done about it. */

@@ -40,6 +40,7 @@ const FAILURES: Record<JobFailReason, State> = {
   [JobFailReason.Error]: 'unreadable',
   [JobFailReason.Expired]: 'expired',
   [JobFailReason.Gone]: 'gone',
+  [JobFailReason.Earlier]: 'failed',
 }
 
 const HINDRANCES: Record<Hindrance, State> = {
