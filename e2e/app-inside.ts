@@ -101,9 +101,10 @@ export const signOutAll = (page: Page) =>
 /** While the back end is away, a page that isn't in use neither looks for it nor reports that. */
 export const keepOffline = (page: Page, isOffline: boolean) =>
   page.evaluate(isOffline => {
-    const { incrementRequestOffline, decrementRequestOffline } = root!.socketApi
-    if (isOffline) incrementRequestOffline()
-    else decrementRequestOffline()
+    const { incrementRequestOffline, decrementRequestOffline, handleNetworkBack } = root!.socketApi
+    if (isOffline) return incrementRequestOffline()
+    decrementRequestOffline()
+    handleNetworkBack() // forgets how often it has looked for the back end meanwhile
   }, isOffline)
 
 /** Answers what the session of `own` has heard so far of somebody's coming and going. */

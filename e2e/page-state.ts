@@ -11,7 +11,8 @@ async function watchState() {
    * What only counts or measures, texts and sounds that were fetched, what a first session brings about, and the connection,
    * which begins anew with each back end.
    */
-  const PASSING = /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|soundsStore\.players|socketApi\.socket)$/
+  const PASSING =
+    /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|soundsStore\.players|socketApi\.(socket|connectedAt|failures))$/
 
   /** What a test could have put in the place of the browser's own. */
   function readPlatform() {
