@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
 import { servePageModule } from './page-module.ts'
 
@@ -27,6 +27,9 @@ const DEVICES = {
 export type DeviceName = keyof typeof DEVICES
 export const DEVICE_NAMES = Object.keys(DEVICES) as DeviceName[]
 
+/** Side by side. A window that is moved to the second one keeps the size of its page, on smaller pixels. */
+const SCREENS = '--screen-info={1280x800}{1280x800 devicePixelRatio=1.5}'
+
 /** Browsers that draw in different ways, each with a page that has the `drawing` of `drawing-page.ts`. */
 export async function startDrawingDevices() {
   const site = await servePageModule('e2e/drawing-page.ts', ({ url }, response) => {
@@ -36,8 +39,8 @@ export async function startDrawingDevices() {
   })
   const browsers = new Map<DeviceName, Browser>()
   const pages = new Map<DeviceName, Page>()
-  const open = async (name: DeviceName, deviceScaleFactor = 1): Promise<Page> => {
-    const page = await browsers.get(name)!.newPage({ deviceScaleFactor })
+  const open = async (name: DeviceName, options?: BrowserContextOptions): Promise<Page> => {
+    const page = await browsers.get(name)!.newPage(options)
     await page.addInitScript(DEVICES[name].prepare)
     await page.goto(site.url)
     await page.waitForFunction('"drawing" in globalThis')
@@ -45,7 +48,7 @@ export async function startDrawingDevices() {
   }
   await Promise.all(
     DEVICE_NAMES.map(async name => {
-      const args = [...CHROMIUM_FLAGS, ...DEVICES[name].flags]
+      const args = [...CHROMIUM_FLAGS, SCREENS, ...DEVICES[name].flags]
       browsers.set(name, await chromium.launch({ executablePath: provideChromium(), args }))
       pages.set(name, await open(name))
     }),

@@ -1,9 +1,10 @@
 import { setTimeout } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ViewerMouseTool as Tool } from '../src/core/viewer/viewer-tools.ts'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import type { DicomElements } from '../src/imaging/files/test-dicom.ts'
-import { DEVICE_NAMES, type DeviceName, startDrawingDevices } from './drawing-devices.ts'
+import { DEVICE_NAMES, startDrawingDevices } from './drawing-devices.ts'
 import type { Drawing } from './drawing-page.ts'
 import { slice } from './sample-images.ts'
 import { outcomeOf } from './waiting.ts'
@@ -130,10 +131,8 @@ const TOOLS = {
 const DOUBLE_CLICK_MS = 400
 let clicked = -DOUBLE_CLICK_MS
 
-const ask = (device: DeviceName, files: Uint8Array<ArrayBuffer>[], tool: Tool) =>
-  devices
-    .getPage(device)
-    .evaluate(async ([files, size, tool]) => drawing.open(files, size, tool), [files, SIZE, tool] as const)
+const ask = (page: Page, files: Uint8Array<ArrayBuffer>[], tool: Tool) =>
+  page.evaluate(async ([files, size, tool]) => drawing.open(files, size, tool), [files, SIZE, tool] as const)
 
 test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device, kind] as const)))(
   'on %s, lengths and areas in %s are those in the patient, and say so where nobody knows them',
@@ -150,7 +149,7 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
       angle: ['45.0 °'],
     }
     const files = images.map((elements, i) => slice(i, 0, elements))
-    const [left, top] = await outcomeOf(ask(device, files, Tool.AntnLength))
+    const [left, top] = await outcomeOf(ask(page, files, Tool.AntnLength))
     for (const [name, [tool, [first, ...others], last]] of Object.entries(TOOLS)) {
       await page.evaluate(async tool => drawing.take(tool), tool)
       await page.mouse.move(left + first[0], top + first[1])
@@ -169,20 +168,34 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
 )
 
 test('a line has its whole length also for who turns to another image as soon as it is drawn', async () => {
-  const device = 'a rented computer'
+  const page = devices.getPage('a rented computer')
   const files = [1, 2].map(i => slice(i, 1000, WIDE))
-  await outcomeOf(ask(device, files, Tool.AntnLength))
-  expect(await outcomeOf(devices.getPage(device).evaluate(async () => drawing.drawInPassing()))).toBe('50.0 mm')
+  await outcomeOf(ask(page, files, Tool.AntnLength))
+  expect(await outcomeOf(page.evaluate(async () => drawing.drawInPassing()))).toBe('50.0 mm')
 })
 
 test('a picture shows neither pixels nor marks of an image that another, damaged one has taken out of sight', async () => {
-  const device = 'a rented computer'
-  const page = devices.getPage(device)
-  const [left, top] = await outcomeOf(ask(device, [slice(1, 1000, WIDE)], Tool.AntnLength))
+  const page = devices.getPage('a rented computer')
+  const [left, top] = await outcomeOf(ask(page, [slice(1, 1000, WIDE)], Tool.AntnLength))
   await page.mouse.move(left + 50, top + 50)
   await page.mouse.down()
   await page.mouse.move(left + 150, top + 50, { steps: 2 })
   await page.mouse.up()
   await page.locator('svg text tspan').first().waitFor()
   expect(await outcomeOf(page.evaluate(async () => drawing.findHiddenLight()))).toBeLessThan(10)
+})
+
+test.each(DEVICE_NAMES)('on %s, a line has its length also on the second screen', async device => {
+  const page = await devices.open(device, { viewport: null })
+  const [left, top] = await outcomeOf(ask(page, [slice(1, 1000, WIDE)], Tool.AntnLength))
+  const browser = await page.context().newCDPSession(page)
+  const { windowId } = await browser.send('Browser.getWindowForTarget')
+  await browser.send('Browser.setWindowBounds', { windowId, bounds: { left: 1300 } })
+  const canvas = page.locator('canvas')
+  await expect.poll(() => canvas.evaluate(element => (element as HTMLCanvasElement).width)).toBe(SIZE * 1.5)
+  await page.mouse.move(left + 50, top + 50)
+  await page.mouse.down()
+  await page.mouse.move(left + 150, top + 50, { steps: 2 })
+  await page.mouse.up()
+  await expect.poll(() => page.locator('svg text tspan').allTextContents()).toEqual(['50.0 mm'])
 })

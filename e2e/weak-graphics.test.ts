@@ -70,7 +70,7 @@ test.each(DEVICE_NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as 
 )
 
 test.each(DEVICE_NAMES)('on %s, every part of an image stays where it belongs', async name => {
-  const page = await devices.open(name, 1.5) // remote desktops often enlarge everything
+  const page = await devices.open(name, { deviceScaleFactor: 1.5 }) // remote desktops often enlarge everything
   const wide = lightSlice({ columns: 80, rows: 60, x: 60, y: 20 })
   const tall = lightSlice({ columns: 60, rows: 120, x: 40, y: 20 })
   const places = await page.evaluate(async files => drawing.place(files), [[...wide], [...tall]])

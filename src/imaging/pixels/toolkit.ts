@@ -284,3 +284,14 @@ export function resizeViewports(onResized = () => {}) {
     for (const tell of told) tell()
   }, RESIZE_DELAY_MS)
 }
+
+/** On another screen elements may keep their size, but not their pixels: Cornerstone would go on measuring by the former ones. */
+function followScreen() {
+  const screen = matchMedia(`(-webkit-device-pixel-ratio: ${devicePixelRatio})`) // the only name that all browsers know
+  const fit = () => {
+    resizeViewports()
+    followScreen()
+  }
+  screen.addEventListener('change', fit, { once: true })
+}
+followScreen()
