@@ -1,9 +1,24 @@
-import { Enums, getRenderingCapabilities, RenderingEngine, type StackViewport, type Types } from '@cornerstonejs/core'
+import {
+  Enums,
+  eventTarget,
+  getRenderingCapabilities,
+  RenderingEngine,
+  type StackViewport,
+  type Types,
+} from '@cornerstonejs/core'
 import { drawGrey, type GreyImage } from './grey-picture'
 import { findOnPage } from './places'
 
+/** What vtk.js has built for a graphics processor, and whether that was set up. */
+type Built = {
+  releaseGraphicsResources(): void
+  prepareNodes(): void
+  removeUnusedNodes(): void
+  setInitialized(value: boolean): void
+}
 /** What Cornerstone does by itself when the browser asks for its next picture. */
 type Drawing = {
+  contextPool: { getContextByIndex(index: number): { context: { getOpenGLRenderWindow(): Built } } }
   _renderFlaggedViewports(): void
   _renderViewportWithContext(viewport: StackViewport, ...context: unknown[]): object | undefined
   _copyToOnscreenCanvas(viewport: StackViewport, drawn: HTMLCanvasElement): object
@@ -28,6 +43,22 @@ export function createEngine(): RenderingEngine {
 }
 
 const getDrawing = (engine: RenderingEngine) => (engine as unknown as { _implementation: Drawing })._implementation
+
+/**
+ * A graphics processor may forget everything, as while a computer sleeps or a phone shows another app. vtk.js would go on with
+ * what is gone, and every image would stay black.
+ */
+export function drawAfterLoss(engine: RenderingEngine) {
+  const begin = ({ detail }: CustomEvent<{ contextIndex: number }>) => {
+    const built = getDrawing(engine).contextPool.getContextByIndex(detail.contextIndex).context.getOpenGLRenderWindow()
+    built.releaseGraphicsResources()
+    built.prepareNodes() // from here on nobody uses any of it
+    built.removeUnusedNodes()
+    built.setInitialized(false)
+    engine.render()
+  }
+  eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, begin as EventListener)
+}
 
 /** What waits for the browser's next picture. As long as something does, Cornerstone fits no image to another size. */
 export const drawDue = (engine: RenderingEngine) => getDrawing(engine)._renderFlaggedViewports()

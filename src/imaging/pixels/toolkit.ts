@@ -21,7 +21,7 @@ import type { ImageFile } from '../files/series-files'
 import { readStoredEntry } from '../files/stored-entry'
 import { unpackBeside } from '../files/unpacked-file'
 import { computeCalibration } from './calibration'
-import { createEngine, drawDue, drawFaster, drawNow } from './drawing'
+import { createEngine, drawAfterLoss, drawDue, drawFaster, drawNow } from './drawing'
 import { getFrameDataset } from './image-modules'
 import { mendFrames } from './mended-frames'
 import { readPixels } from './mended-pixels'
@@ -47,6 +47,7 @@ cache.setMaxCacheSize(CACHE_SIZE)
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
 const engine = createEngine()
 drawFaster(engine)
+drawAfterLoss(engine)
 
 type IImage = Types.IImage
 type LoadRequest = Parameters<typeof wadouri.dataSetCacheManager.load>[1]
