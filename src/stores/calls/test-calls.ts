@@ -11,7 +11,7 @@ import { CallsManager } from './calls-manager'
 import { TestPeerConnection, TestTrack } from './test-peers'
 import { Processor, shareTimers } from './test-processor'
 
-type Message = { type: string; payload: { callId: string; channel: string } }
+type Message = { type: string; payload: { callId: string; channel: string; targetCallId?: string } }
 
 /** Of two of them, the one with the larger id makes the offers. */
 export const [ANNA, BEN, CLARA] = ['1', '2', '3'].map(digit => digit.repeat(16))
@@ -204,7 +204,7 @@ export function createExchange() {
     }
   }
   /** Whoever looks at messages before the back end does. */
-  const witnesses: ((phone: TestPhone, type: string, callId: string) => void)[] = []
+  const witnesses: ((phone: TestPhone, type: string, payload: Message['payload']) => void)[] = []
   const deviceOf = ({ session: { userId } }: TestPhone) => ({ userId, deviceId: userId })
   const tellPresence = (userId: string) => {
     for (const other of phones.values()) other.hearPresence(userId, isOnline(userId))
@@ -223,7 +223,7 @@ export function createExchange() {
         userId,
         ({ type, payload }) => {
           sent.push(type)
-          for (const look of witnesses) look(phone, type, payload.callId)
+          for (const look of witnesses) look(phone, type, payload)
           deliver(rules.apply(deviceOf(phone), type as CallType, payload as never))
         },
         isOnline,

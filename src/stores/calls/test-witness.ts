@@ -14,7 +14,7 @@ type Wish = { phone: TestPhone; ids: string[]; noticesBefore: number; call?: Cal
  * Notes what must never happen, whatever people do: somebody takes or refuses a call without having wanted to, or calls
  * others, and it neither rings anywhere nor says why not.
  */
-export function createWitness({ rules, deviceOf, witnesses }: Exchange) {
+export function createWitness({ phones, rules, deviceOf, witnesses }: Exchange) {
   const faults = new Set<string>()
   /** The invitations that somebody has seen and decided about. */
   const answered = new Set<string>()
@@ -30,7 +30,13 @@ export function createWitness({ rules, deviceOf, witnesses }: Exchange) {
   const countNotices = ({ processor }: TestPhone) => notices.get(processor) ?? 0
   const note = ({ session }: TestPhone, fault: string) => void faults.add(`${session.userId[0]} ${fault}`)
 
-  witnesses.push((phone, type, callId) => {
+  witnesses.push((phone, type, { callId, targetCallId }) => {
+    // Who is in a call goes along where it becomes a part of another one, also of one that still rings there.
+    if (type === 'cl:cmo') {
+      const lists = [...phones.values()].map(other => rules.listFor(deviceOf(other)))
+      const both = lists.filter(list => list.some(call => call.callId === callId)).flat()
+      for (const call of both) if (call.callId === targetCallId) answered.add(call.requestId)
+    }
     const isListed = () => rules.listFor(deviceOf(phone)).some(call => call.callId === callId)
     if (type === 'cl:ro') queueMicrotask(() => isListed() && rung.add(callId))
     if (type !== 'cl:ao' && type !== 'cl:do') return
