@@ -273,7 +273,7 @@ export function createCalls(world: World) {
           tellOtherDevices(from, M.DeclinedElsewhereIn, call.callId),
           ...(isOver
             ? tellAll(call, M.EndIn, { notAvailable })
-            : tellAll(call, M.DeclineIn, { participantId: member.userId })),
+            : tellAll(call, notAvailable ? M.NotReachedIn : M.DeclineIn, { participantId: member.userId })),
         ]
       },
     },

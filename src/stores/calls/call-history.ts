@@ -30,18 +30,20 @@ export const hasCompany = (history: CallHistory, ownId: string): boolean =>
   )
 
 type Noted =
-  '_session' | 'id' | 'caller' | 'requestId' | 'historyData' | 'localDeclined' | 'merged' | 'resolvedOnAnotherDevices'
+  | ('_session' | 'id' | 'caller' | 'requestId' | 'historyData')
+  | ('localDeclined' | 'isMissed' | 'merged' | 'resolvedOnAnotherDevices')
 
 /**
  * Who has called has a note in the chat with each of those people, and they have one with the caller: whoever leads the
  * call in the end. `called` is absent for a call that has come in.
  */
 export function noteCall(call: Pick<CallStore, Noted>, called?: { userId: string; hasDeclined: boolean }) {
-  const { _session: session, id, caller, requestId, historyData, localDeclined, merged } = call
+  const { _session: session, id, caller, requestId, historyData, merged } = call
   if (call.resolvedOnAnotherDevices || (!called && !caller)) return
   const { createCallMessage } = session.communicationStore
+  const hasDeclined = call.localDeclined && !call.isMissed
   const noting = called
     ? createCallMessage(id, undefined, called.userId, historyData, called.hasDeclined, merged)
-    : createCallMessage(id, caller!, session.userId, historyData, localDeclined, merged, requestId)
+    : createCallMessage(id, caller!, session.userId, historyData, hasDeclined, merged, requestId)
   noting.catch(error => console.error('A call could not be noted in its chat:', error))
 }

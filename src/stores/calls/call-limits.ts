@@ -25,7 +25,7 @@ export function limitCall(call: Pick<CallStore, Needs>): (() => void)[] {
     limit(
       () => call.cIsIncoming,
       () => userSettingsStore.oTerminateIncomingCallAfter,
-      () => call.declineCall(),
+      () => call.declineCall(true),
     ),
     limit(
       () => call.cIsHolded,

@@ -45,6 +45,8 @@ export class CallStore extends ComposedStore<NewCall> {
     [Sharing]: new CallStreamStore(Sharing, this._session, this),
   }
   localDeclined = false
+  /** It was declined by itself: nobody here has seen it. */
+  isMissed = false
   resolvedOnAnotherDevices = false
   merged = false
   /** The user has hung up, and needn't be told why the call is over. */
@@ -243,10 +245,11 @@ export class CallStore extends ComposedStore<NewCall> {
     })
   }
 
-  @bind @log() declineCall() {
+  @bind @log('isMissed') declineCall(isMissed = false) {
     this.localDeclined = true
+    this.isMissed = isMissed
     this.clearPushNotifications()
-    this.tell(M.DeclineOut, {})
+    this.tell(M.DeclineOut, isMissed ? { notAvailable: true } : {})
     this.endAllParticipants()
   }
 

@@ -255,13 +255,15 @@ describe('a request', () => {
     expect(clara.people).toEqual([])
   })
 
-  it('that nobody answers is declined, and noted once on each side', async () => {
+  it('that nobody answers is missed, not declined, and noted once on each side', async () => {
     await exchange.call(anna, BEN)
     await exchange.wait(119_980)
     expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
     await exchange.wait(20)
+    expect(ben.people).toEqual([])
+    await exchange.wait(3000) // the tone that says so
     expect(people()).toEqual([])
-    expect([anna.noted, ben.noted].map(list => list.map(({ isDeclined }) => isDeclined))).toEqual([[true], [true]])
+    expect([anna.noted, ben.noted].map(list => list.map(({ isDeclined }) => isDeclined))).toEqual([[false], [false]])
   })
 
   it('waits while its devices are chosen, and takes that question along when it ends', async () => {
