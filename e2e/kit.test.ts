@@ -43,9 +43,9 @@ async function press(...keys: [key: string, focused: string][]) {
 }
 const answers = (name: string) => page.locator(`output[aria-label="${name}"]`).textContent()
 
-test('a dialog leaves by a press on the overlay, not by one that began inside', async () => {
+test('a dialog leaves by a press on the overlay, not by one that began inside, nor by the second one on its opener', async () => {
   await open('only=dialogs')
-  await opener('Question').click()
+  await opener('Question').dblclick()
   const dialog = page.getByRole('dialog', { name: 'Delete this message?' }).last()
   const box = await readStillBox(dialog)
   await page.mouse.move(box.x + 40, box.y + 40)

@@ -52,6 +52,19 @@ it.each<Case>([
   expect([onCancel.mock.calls.length, onConfirm.mock.calls.length]).toEqual([cancelled, confirmed])
 })
 
+it('the second press of a double click on what opened a dialog neither closes nor answers it', () => {
+  render(<ConfirmModal title="Delete?" {...{ onCancel, onConfirm }} />)
+  const button = screen.getByRole('button', { name: 'buttons.ok' })
+  const pressAt = (target: Element, detail: number) => {
+    fireEvent.mouseDown(target, { detail })
+    fireEvent.click(target, { detail })
+  }
+  for (const target of [screen.getByRole('dialog').parentElement!, button]) pressAt(target, 2)
+  expect([onCancel.mock.calls.length, onConfirm.mock.calls.length]).toEqual([0, 0])
+  for (const detail of [1, 2]) pressAt(button, detail)
+  expect(onConfirm).toHaveBeenCalledTimes(2)
+})
+
 it('one press answers every open dialog, but not a press that a field has dealt with', () => {
   render(<input aria-label="list" onKeyDown={event => event.preventDefault()} />)
   render(<ConfirmModal title="First" onCancel={onCancel} />)

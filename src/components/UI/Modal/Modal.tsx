@@ -64,6 +64,7 @@ export function Modal(props: ModalProps) {
   const panelContainer = useContext(PanelModalPortalContext)
   const layer = useContext(ModalLayerContext)
   const pressedInside = useRef(false)
+  const isPressed = useRef(false)
   const box = useRef<HTMLDivElement>(null)
   useCoveredPanel(disablePortal ? null : panelContainer)
   const coversWindow = !disablePortal && !panelContainer
@@ -77,6 +78,13 @@ export function Modal(props: ModalProps) {
     return Boolean(isCovered)
   })
 
+  /** The second press of a double click is meant for what has opened the dialog. */
+  const keepAway = (event: MouseEvent) => {
+    isPressed.current ||= event.detail < 2
+    if (isPressed.current) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
   const handleClick = (event: MouseEvent) => {
     // Dialogs sit inside rows and forms of the component tree: their clicks are nobody else's.
     event.stopPropagation()
@@ -95,6 +103,8 @@ export function Modal(props: ModalProps) {
           onClose && styles.clickable,
           props.className,
         )}
+        onMouseDownCapture={keepAway}
+        onClickCapture={keepAway}
         onMouseDown={event => {
           pressedInside.current = event.target !== event.currentTarget
           if (pressedInside.current) return
