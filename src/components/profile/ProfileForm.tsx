@@ -102,7 +102,7 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
 
   const [asksToDecline, setAsksToDecline] = useState(false)
   const [asksToLeave, setAsksToLeave] = useState(false)
-  const isChanged = isDirty || store.hasNewPrivacy
+  const isChanged = isDirty || store.hasNewSwitches
   const leave = () => (isChanged ? setAsksToLeave(true) : onClose())
   useEffect(() => {
     store.setIsChanged(isChanged)

@@ -81,7 +81,7 @@ export function readPrivateFields(record: RemoteUser): UserField[] {
 }
 
 /** What the account takes over from its company. Whoever has lost theirs may still have the switches on. */
-const readCompanySlugs = (record: RemoteUser) => {
+export const readCompanySlugs = (record: RemoteUser) => {
   const slugs = record.attributes.company_id?.value ? Object.values(UseCompanyInfoSlug) : []
   return new Set(slugs.filter(slug => getAttributes(record)[slug]?.value === true))
 }

@@ -122,13 +122,23 @@ describe('the form of an account', () => {
     expect(refuse).toHaveBeenCalled()
   })
 
+  it('whoever takes over the company’s address has changed something, until they take it back', async () => {
+    const { store } = await open('dora.winter')
+    const address = 'used_company_address' as never
+    expect(store.hasNewSwitches).toBe(false)
+    store.addUseCompanyInfoSlug(address)
+    expect(store.hasNewSwitches).toBe(true)
+    store.removeUseCompanyInfoSlug(address)
+    expect(store.hasNewSwitches).toBe(false)
+  })
+
   it('new settings publish nothing of an account that exists', async () => {
     const { store } = await open('anna')
     store.setFieldPrivacy('city', true)
     const before = store.privateFields
     store.setAccountType(null)
     store.setAccountType('private_user' as never)
-    expect([store.privateFields, store.hasNewPrivacy]).toEqual([before, true])
+    expect([store.privateFields, store.hasNewSwitches]).toEqual([before, true])
   })
 
   it('a refused token brings a new picture, and what was typed stays', async () => {

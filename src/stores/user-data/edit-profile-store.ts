@@ -12,7 +12,7 @@ import type { RemoteUser } from 'src/core/remote-records'
 import type { AnonRlStore } from '../auth/anon-rl-store'
 import type { SessionStore } from '../session/session-store'
 import { AccountDeletion, DeletionStep } from './account-deletion'
-import { readPrivateFields, readState } from './account-values'
+import { readCompanySlugs, readPrivateFields, readState } from './account-values'
 import type { FetchRecord } from './account-editor'
 import { ChangeLock } from './change-lock'
 import { GuardedChanges } from './guarded-changes'
@@ -24,6 +24,8 @@ const DOCUMENT_TIMEOUT_MS = 60_000
 
 /** Its address is replaced by the picture itself, or by nothing. */
 const withoutPicture = ({ attributes }: RemoteUser) => ({ ...attributes, avatar: undefined })
+
+const listSwitches = (...switches: Iterable<string>[]) => switches.map(names => [...names].sort())
 
 /** An account that exists: one's own, or that of somebody in a company that one administers. */
 export class EditProfileStore extends UserDataStore {
@@ -75,11 +77,11 @@ export class EditProfileStore extends UserDataStore {
   get isOwn(): boolean {
     return this.quorlId === this._session.userId
   }
-  /** A lock was switched since the form was filled. */
-  @computed get hasNewPrivacy(): boolean {
-    const before = this.currentUserData ? readPrivateFields(this.currentUserData) : []
-    const now = new Set(this.privateFields)
-    return before.length !== now.size || before.some(field => !now.has(field))
+  /** A lock, or what is taken over from the company, was switched since the form was filled. */
+  @computed get hasNewSwitches(): boolean {
+    if (!this.currentUserData) return false
+    const before = listSwitches(readPrivateFields(this.currentUserData), readCompanySlugs(this.currentUserData))
+    return !compareStructural(before, listSwitches(this.privateFields, this.useCompanyInfoSlugs))
   }
   override get isStored(): boolean {
     return true
