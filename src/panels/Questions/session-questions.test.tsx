@@ -22,6 +22,8 @@ const newTerms = { cShouldAcceptNewTerms: true, cShouldAcceptNewPrivacyPolicy: f
 const asking = (cIsActive: boolean) => ({
   sessionsCallsStore: { cActiveCall: {}, cCalls: [{ cIsActive, oParticipants: [{ oMergeRequestedCall: {} }] }] },
 })
+/** Somebody who is signed in here talks, maybe a colleague. */
+const talking = { ...calm._root, sessionsCallsStore: { cCalls: [{ cIsActive: true, oParticipants: [] }] } }
 const rated = { cCalls: [], cHeldCalls: [], cCallFeedback: { feedback: {} } }
 
 it.each<[string, object, string[]]>([
@@ -51,9 +53,11 @@ it.each<[string, object, string[]]>([
   ['a bookmark is added', { navigatorsStore: { oEditBookmark: true } }, ['bookmark']],
   ['a contact is removed', { contactBooksManagerStore: { oDeleteContactId: '1' } }, ['deleteContact']],
   ['new terms', { userSettingsStore: newTerms }, ['terms']],
+  ['new terms during a colleague’s call', { userSettingsStore: newTerms, _root: talking }, []],
+  ['the search is to be prepared', { communicationStore: { oReindexingStep: 1 } }, ['reindexingRequest']],
   [
-    'new terms during a call',
-    { userSettingsStore: newTerms, callManagerStore: { oCalls: new Map([['1', {}]]), cCallsList: [] } },
+    'the search is to be prepared during a call, and the line breaks',
+    { communicationStore: { oReindexingStep: 1 }, _root: talking, wasRegisteredOnSocket: true },
     [],
   ],
   [

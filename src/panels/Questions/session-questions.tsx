@@ -8,11 +8,17 @@ import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { PanelId } from 'src/core/panel-id'
 import { DeviceAction } from 'src/stores/devices/device-actions'
+import type { SessionStore } from 'src/stores/session/session-store'
 import { getRecorder, MediaModalWrapper } from '../Private/MediaModalWrapper'
 import { PlatformsIcons } from '../Private/PlatformsIcons'
 import { TermsAndPPModalWrapper } from '../Private/TermsAndPPModalWrapper'
 import type { QuestionRow } from './question'
 import styles from './Questions.module.css'
+
+/** Somebody who is signed in here talks, is called or waits: they need the window, to be silent and to hang up. */
+const hasCall = ({ _root }: SessionStore) => Boolean(_root.sessionsCallsStore?.cCalls.length)
+
+const getReindexingStep = (session: SessionStore) => !hasCall(session) && session.communicationStore.oReindexingStep
 
 /** What concerns a session as a whole. */
 export const SESSION_QUESTIONS: readonly QuestionRow[] = [
@@ -88,16 +94,16 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'restoringConnection',
-    ask: ({ communicationStore, wasRegisteredOnSocket, oRegisteredToSocket }, t) =>
-      communicationStore.oReindexingStep &&
-      wasRegisteredOnSocket &&
-      !oRegisteredToSocket && { title: t('content.descriptions.restoring_socket_connection') },
+    ask: (session, t) =>
+      getReindexingStep(session) &&
+      session.wasRegisteredOnSocket &&
+      !session.oRegisteredToSocket && { title: t('content.descriptions.restoring_socket_connection') },
   },
   {
     name: 'terms',
     ask(session) {
       const { cShouldAcceptNewTerms, cShouldAcceptNewPrivacyPolicy } = session.userSettingsStore
-      const isFree = session._root.sessionsStore.cActiveSession === session && !session.callManagerStore.oCalls.size
+      const isFree = session._root.sessionsStore.cActiveSession === session && !hasCall(session)
       return isFree && (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy) && <TermsAndPPModalWrapper />
     },
   },
@@ -113,29 +119,29 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'reindexingRequest',
-    ask: ({ communicationStore }, t) =>
-      communicationStore.oReindexingStep === 1 && {
+    ask: (session, t) =>
+      getReindexingStep(session) === 1 && {
         title: t('content.descriptions.reindexing_request_title'),
         description: t('content.descriptions.reindexing_request_desc'),
-        onCancel: communicationStore.cancelReindexing,
-        onConfirm: communicationStore.reindexMessages,
+        onCancel: session.communicationStore.cancelReindexing,
+        onConfirm: session.communicationStore.reindexMessages,
       },
   },
   {
     name: 'reindexing',
-    ask: ({ communicationStore }, t) =>
-      communicationStore.oReindexingStep === 2 && {
+    ask: (session, t) =>
+      getReindexingStep(session) === 2 && {
         title: t('content.descriptions.reindexing_process_title'),
         description: t('content.descriptions.reindexing_process_desc'),
       },
   },
   {
     name: 'reindexingSuccess',
-    ask: ({ communicationStore }, t) =>
-      communicationStore.oReindexingStep === 3 && {
+    ask: (session, t) =>
+      getReindexingStep(session) === 3 && {
         title: t('content.descriptions.reindexing_success_title'),
         description: t('content.descriptions.reindexing_success_desc'),
-        onConfirm: communicationStore.cancelReindexing,
+        onConfirm: session.communicationStore.cancelReindexing,
       },
   },
   {

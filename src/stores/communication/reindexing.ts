@@ -20,14 +20,16 @@ export class Reindexing {
   }
 
   @bind @log() async reindexMessages(): Promise<void> {
-    const { setIndexedText } = this.session.userSettingsStore
-    if (!(await this.session.db.Message.read.hasAnyRow())) return setIndexedText(true)
+    const { _root: root, userSettingsStore, db } = this.session
+    const { setIndexedText } = userSettingsStore
+    if (!(await db.Message.read.hasAnyRow())) return setIndexedText(true)
+    if (root.sessionsCallsStore?.cCalls.length) return // without a connection their calls would end: the next start makes it
     this.setReindexingStep(2)
     setIndexedText(false) // whatever breaks off now, the next start makes it
-    const { socketApi } = this.session._root
+    const { socketApi } = root
     socketApi.incrementRequestOffline() // nothing must arrive meanwhile
     try {
-      await this.session.db.Message.reindex.fts()
+      await db.Message.reindex.fts()
     } catch (error) {
       this.setReindexingStep(null)
       throw error

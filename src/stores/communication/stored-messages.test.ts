@@ -352,6 +352,15 @@ it('an index of nothing needs no question; of messages it is made while nothing 
   stop()
 })
 
+it('the index takes the window and the connection from nobody who talks', async () => {
+  await device.write([ANNA])
+  const { _root: root } = device.session
+  Object.assign(root, { sessionsCallsStore: { cCalls: [{}] } })
+  await store.reindexMessages()
+  expect(store.oReindexingStep).toBeNull()
+  expect(root.socketApi.incrementRequestOffline).not.toHaveBeenCalled()
+})
+
 it('where the index was not made to its end, the next start knows that the search lacks messages', async () => {
   await device.write([ANNA])
   const note = vi.spyOn(device.session.userSettingsStore, 'setIndexedText')
