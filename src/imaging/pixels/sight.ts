@@ -1,7 +1,11 @@
 import type { StackViewport, Types } from '@cornerstonejs/core'
 import { annotation } from '@cornerstonejs/tools'
 
-type TextBox = { hasMoved?: boolean; worldPosition?: Types.Point3 }
+type TextBox = {
+  hasMoved?: boolean
+  worldPosition?: Types.Point3
+  worldBoundingBox?: Record<'topLeft' | 'bottomRight', Types.Point3>
+}
 type Drawn = {
   handles?: { points?: Types.Point3[]; textBox?: TextBox }
   contour?: { polyline?: Types.Point3[] }
@@ -9,21 +13,31 @@ type Drawn = {
 
 const readDrawn = (id: string) => (annotation.state.getAnnotation(id)?.data ?? {}) as Drawn
 
-const findText = (id: string, { element }: StackViewport) =>
-  element.querySelector(`[data-annotation-uid="${id}"]`)?.getBoundingClientRect()
+/** Two corners of a mark's text, in pixels of the viewport; none where it has no text, or one that Cornerstone finds room for. */
+function findText(id: string, viewport: StackViewport): (readonly [x: number, y: number])[] {
+  const { element } = viewport
+  const text = element.querySelector(`[data-annotation-uid="${id}"]`)?.getBoundingClientRect()
+  if (text) {
+    const { left, top } = element.getBoundingClientRect()
+    return [
+      [text.left - left, text.top - top],
+      [text.right - left, text.bottom - top],
+    ]
+  }
+  // The marks of an image that has only just come are not drawn yet.
+  const { hasMoved, worldBoundingBox: box } = readDrawn(id).handles?.textBox ?? {}
+  return hasMoved && box ? [box.topLeft, box.bottomRight].map(corner => viewport.worldToCanvas(corner)) : []
+}
 
 /** What of a mark can be seen in a viewport: somebody may look at another part of the image, or have moved its text away. */
 export function readSight(id: string, viewport: StackViewport) {
   const { handles, contour } = readDrawn(id)
   const { offsetWidth, offsetHeight } = viewport.element
-  const points = [...(handles?.points ?? []), ...(contour?.polyline ?? [])].map(point => {
-    const [x, y] = viewport.worldToCanvas(point)
-    return x >= 0 && y >= 0 && x <= offsetWidth && y <= offsetHeight
-  })
-  const [text, frame] = [findText(id, viewport), viewport.element.getBoundingClientRect()]
-  const isReadable =
-    !text ||
-    (text.left >= frame.left && text.top >= frame.top && text.right <= frame.right && text.bottom <= frame.bottom)
+  const isInside = ([x, y]: readonly [number, number]) => x >= 0 && y >= 0 && x <= offsetWidth && y <= offsetHeight
+  const points = [...(handles?.points ?? []), ...(contour?.polyline ?? [])].map(point =>
+    isInside(viewport.worldToCanvas(point)),
+  )
+  const isReadable = findText(id, viewport).every(isInside)
   return { isSeen: points.includes(true), isWhole: !points.includes(false), isReadable }
 }
 
@@ -32,11 +46,11 @@ export function bringTextsBack(ids: readonly string[], viewport: StackViewport) 
   const { offsetWidth, offsetHeight } = viewport.element
   for (const id of ids) {
     const { textBox } = readDrawn(id).handles ?? {}
-    const text = findText(id, viewport)
-    if (!textBox?.hasMoved || !textBox.worldPosition || !text) continue
+    const [start, end] = findText(id, viewport)
+    if (!textBox?.hasMoved || !textBox.worldPosition || !start) continue
     const [x, y] = viewport.worldToCanvas(textBox.worldPosition)
-    const isInside = x >= 0 && y >= 0 && x + text.width <= offsetWidth && y + text.height <= offsetHeight
-    if (!isInside) textBox.hasMoved = false
+    const [right, bottom] = [x + end[0] - start[0], y + end[1] - start[1]]
+    if (!(x >= 0 && y >= 0 && right <= offsetWidth && bottom <= offsetHeight)) textBox.hasMoved = false
   }
   viewport.render()
 }
