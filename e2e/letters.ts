@@ -47,6 +47,12 @@ const LETTERS: Letter[] = [
     points: ['1998.', 'a.', '•', '1.', '2024.'],
   },
   {
+    // Its second part stands on the next page.
+    html: `<ul><li>Heparin → see below<ul style="list-style-type: none"><li>${'<br>'.repeat(60)}</li><li>20.5 mg</li></ul></li></ul>`,
+    points: ['•', '', ''],
+    drawn: ['Heparin → see below', '20.5 mg'],
+  },
+  {
     html: `<pre>${range(4)
       .map(i => VALUES.map((name, k) => `${name.slice(0, 4)} ${100 + 10 * k + i}`).join('   '))
       .join('\n')}</pre>`,
