@@ -1,4 +1,5 @@
 import { isTooComplex } from 'src/core/html/complexity'
+import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
@@ -53,16 +54,27 @@ function isTooLong(history: CallHistory) {
 
 const countCards = ({ eHtml = '' }: MessageContentPayload['message']) => eHtml.split('data-link-preview-url=').length
 
+/** A chat shows a file where the text has a place for it. */
+function hasUnseenFile({ message, files }: MessageContentPayload): boolean {
+  if (!files.length) return false
+  const content = parseContent(message.eHtml ?? '')
+  keepMeaning(content, ['span'])
+  const places = Array.from(content.querySelectorAll<HTMLElement>('[data-file]'), ({ dataset }) => dataset.file)
+  const seen = new Set(places)
+  return files.some(({ id }) => !seen.has(id))
+}
+
 /**
  * Why content is not taken. Other users speak for themselves only: what they quote of somebody else is kept as a
  * quotation, and calls and requests are made here or come from an own device.
  */
 export function findRefusal(
-  { child, message, files, receivers }: MessageContentPayload,
+  payload: MessageContentPayload,
   fromDevice: FromDevice,
   maxCharactersCount: number,
   ownId: string,
 ): string | null {
+  const { child, message, files, receivers } = payload
   if (message.linkedId === message.id) return 'it links to itself'
   if (isTooComplex(message.eHtml ?? '')) return 'its markup would hold up the app'
   if (message.type === MessageType.Call && isTooLong(message.cHistory ?? {})) return 'its call would hold up the app'
@@ -75,6 +87,7 @@ export function findRefusal(
   // Of one content the largest counts, whichever of them will be asked for.
   const contents = new Map([...files].sort((a, b) => a.size - b.size).map(file => [file.hash, file]))
   if (getSizeErrors(contents.values(), { qmail: MAX_ATTACHMENT_SIZE / MB }).length) return 'its files are too large'
+  if (hasUnseenFile(payload)) return 'nobody would see its files'
   const isOfUse = message.type === MessageType.Editor || (child && message.type === MessageType.Call)
   return isOfUse ? null : `it is of type ${message.type}`
 }

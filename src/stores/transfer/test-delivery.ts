@@ -237,7 +237,7 @@ export class TestDevice {
     const rows = makeQmailRows({
       id,
       now: Date.now(),
-      html,
+      html: placeFiles(html, files),
       files: new Map(files.map((file, i) => [file.id, metadata[i]])),
       selectionData: describeLists(contacts, pick(true)),
       linkedId,
@@ -276,6 +276,10 @@ export class TestDevice {
     return same(find(hash), bytes) && (!thumb || same(find(`${hash}-thumb`), new TextEncoder().encode(thumb)))
   }
 }
+
+/** The text, with a place for each file that has none in it. */
+export const placeFiles = (html: string, files: readonly Pick<TestFile, 'id'>[]) =>
+  html + files.map(({ id }) => (html.includes(`"${id}"`) ? '' : `<span data-file="${id}"></span>`)).join('')
 
 /** Devices that reach each other by a network in memory. Time passes only while nothing else does. */
 export class TestWorld {

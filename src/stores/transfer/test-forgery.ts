@@ -3,7 +3,7 @@ import { ThumbKind } from 'src/core/media/file-types'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
-import type { TestDevice, TestFile, TestWorld } from './test-delivery'
+import { placeFiles, type TestDevice, type TestFile, type TestWorld } from './test-delivery'
 
 /** Speaks to a device without the rules. */
 export function forge(world: TestWorld, from: TestDevice, to: TestDevice) {
@@ -41,8 +41,8 @@ export const makePayload = (
     type: MessageType.Editor,
     senderId: '1000000000000001',
     createdAt: 1,
-    eHtml: 'forged',
     ...message,
+    eHtml: placeFiles(message.eHtml ?? 'forged', files),
   },
   receivers: [{ listType: ListType.To, contactId: '2000000000000002' }],
   files: files.map(({ id, hash, bytes, type }) => ({

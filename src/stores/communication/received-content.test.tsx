@@ -15,7 +15,8 @@ const makeCall = (people: number, events: number) => {
   return makePayload({ type: MessageType.Call, cHistory }, [], true)
 }
 const file = { id: 'f', hash: 'a', type: 'text/plain', bytes: new Uint8Array(1) }
-const attached = makePayload({ eHtml: '<span data-file="f"></span>' }, [file])
+const attached = makePayload({}, [file])
+const hide = (eHtml: string) => ({ ...attached, message: { ...attached.message, eHtml } })
 const [row] = attached.files
 
 it.each([
@@ -25,6 +26,10 @@ it.each([
     { ...attached, files: [{ ...row, size: 1e12 }, row] },
     'its files are too large',
   ],
+  ['a file without a place in the text', hide('Hello'), 'nobody would see its files'],
+  ['a file in a hidden place', hide('<i hidden><span data-file="f"></span></i>'), 'nobody would see its files'],
+  ['a file in a place that no chat keeps', hide('<x data-file="f"></x>'), 'nobody would see its files'],
+  ['a file in a cell', hide('<table><tr><td><p><span data-file="f"></span></p></td></tr></table>'), null],
   ['a message to the user', makePayload({}), null],
   ['a message to somebody else, which no chat would show', forOthers, 'it is for somebody else'],
   ['a quoted message to somebody else', { ...forOthers, child: true }, null],
