@@ -13,6 +13,9 @@ function read(content: string | Element): string {
   return text
 }
 
+/** It lies behind the cells of its table. */
+const findColumn = (cell: Element) => cell.closest('table')!.querySelector('col') ?? cell.parentElement
+
 /** The letters that are large enough and differ from their ground, on a page of this colour. */
 function lookAt(content: string | Element, pageGround: string): string {
   const place = document.body.appendChild(document.createElement('div'))
@@ -25,10 +28,11 @@ function lookAt(content: string | Element, pageGround: string): string {
     const element = texts.currentNode.parentElement!
     const { color, fontSize, fontSizeAdjust } = getComputedStyle(element)
     let around: Element | null = element
-    while (around && getComputedStyle(around).backgroundColor === 'rgba(0, 0, 0, 0)') around = around.parentElement
+    while (around && getComputedStyle(around).backgroundColor === 'rgba(0, 0, 0, 0)')
+      around = around.localName === 'td' ? findColumn(around) : around.parentElement
     const ground = getComputedStyle(around!).backgroundColor
     const [ink, paper] = [color, ground].map(colour => (colour.match(/[\d.]+/g) ?? []).map(Number))
-    const isFaint = ink[3] === 0 || ink.slice(0, 3).every((part, i) => Math.abs(part - paper[i]) < 60)
+    const isFaint = ink[3] < 0.1 || ink.slice(0, 3).every((part, i) => Math.abs(part - paper[i]) < 60)
     if (!isFaint && Number.parseFloat(fontSize) > 6 && fontSizeAdjust !== '0') seen += texts.currentNode.nodeValue
   }
   place.remove()

@@ -221,6 +221,11 @@ const DISGUISED: [name: string, html: string][] = [
   ['colours that follow the page', '5<i style="color: light-dark(#fff, #000)">0</i>'],
   ['letters of the colour of their ground', '5<i style="background: red; color: #f01">0</i>'],
   ['a ground of the colour of its letters', '5<font color="red"><i style="background: red">0</i></font>'],
+  ['faint letters on black', '<b style="background: #000; color: #fff">5<i style="color: #ffffff05">0</i></b>'],
+  [
+    'letters of the colour of their column',
+    '<table><colgroup><col style="background: #c00"></colgroup><tr><td>5<i style="color: #c00">0</i></td></tr></table>',
+  ],
   ['letters on a ground that there is none of', '5<i style="background: #fff0; color: #fefefe">0</i>'],
 ]
 

@@ -105,6 +105,9 @@ function joinDigits(last: Node, next: Node) {
   }
 }
 
+/** What is written above a word, and behind it where a program knows no such notes. */
+const getNote = (node: Node) => node.parentElement!.closest('rt')
+
 function keepApart(last: Node, next: Node) {
   let place = next as ChildNode
   for (let part = getPart(next); part && !part.contains(last); part = getPart(part)) place = part
@@ -113,7 +116,7 @@ function keepApart(last: Node, next: Node) {
 
 /** Numbers are read in the order in which they are copied, listed and found. */
 export function keepNumbers(root: Element) {
-  if (!root.querySelector(`${PARTS}, img`)) return
+  if (!root.querySelector(`${PARTS}, img, rt`)) return
   for (const part of root.querySelectorAll(PARTS)) {
     if (!isInline(part)) continue
     const text = part.textContent
@@ -126,8 +129,14 @@ export function keepNumbers(root: Element) {
     if (line.length < 2) continue
     for (const { last, next } of findTorn(line, DECIMAL)) joinDigits(last, next)
     for (const { last, next, hasPicture } of findTorn(line, FIGURES))
-      if (hasPicture || getPart(last) !== getPart(next)) keepApart(last, next)
+      if (hasPicture || getPart(last) !== getPart(next) || getNote(last) !== getNote(next)) keepApart(last, next)
   }
+}
+
+/** In a line from the right, numbers before its first letter change places where blanks stand between them. */
+function startsWithNumbers(line: string): boolean {
+  const [start] = line.split(/\p{L}/u, 1)
+  return start.split(/\s+/).filter(part => /\p{Nd}/u.test(part)).length > 1
 }
 
 const isNumber = (text: string) => /^\s*\p{Nd}[\p{Nd}.,]*\s*$/u.test(text)
@@ -138,7 +147,7 @@ const isNumber = (text: string) => /^\s*\p{Nd}[\p{Nd}.,]*\s*$/u.test(text)
  */
 export function markParts(root: Element): Element {
   const isMixed = FROM_RIGHT.test(root.textContent)
-  if (!root.querySelector(isMixed ? PARTS : 'bdi[dir="rtl" i], span[dir="rtl" i]')) return root
+  if (!root.querySelector(isMixed ? PARTS : '[dir="rtl" i]')) return root
   const marked = root.cloneNode(true) as Element
   for (const part of marked.querySelectorAll(PARTS)) {
     const text = part.textContent
@@ -146,7 +155,8 @@ export function markParts(root: Element): Element {
     const mark = dir === 'rtl' ? '\u200f' : '\u200e'
     if (!isInline(part)) {
       const isLine = Array.from(part.children).every(isInline)
-      if (isLine && FROM_RIGHT.test(text) && getTextDirection(text) !== dir) part.prepend(mark)
+      const isTurned = FROM_RIGHT.test(text) || (dir === 'rtl' && startsWithNumbers(text))
+      if (isLine && isTurned && getTextDirection(text) !== dir) part.prepend(mark)
     } else if (!isNumber(text)) {
       if (/^\s*[^\p{L}\p{M}\s]/u.test(text)) part.prepend(mark)
       if (/[^\p{L}\p{M}\p{N}\s]\s*$/u.test(text)) part.append(mark)

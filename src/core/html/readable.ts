@@ -94,7 +94,8 @@ class Reader {
 
   private findGround(element: Element, style: CSSStyleDeclaration): Colour | null {
     if (!style.backgroundColor) return element.localName === 'mark' ? YELLOW : null
-    const ground = this.readColour(style.backgroundColor)
+    // A column lies behind cells that don't stand in it.
+    const ground = element.localName.startsWith('col') ? null : this.readColour(style.backgroundColor)
     style.backgroundColor = ground ? write(ground) : ''
     return ground
   }
@@ -110,7 +111,7 @@ class Reader {
     if (style.color && !(ink && isReadable(ink, ground))) {
       style.color = ''
       ink = null
-    }
+    } else if (ink && style.color.startsWith('rgba')) style.color = write(ink) // it is faint on a dark ground
     if (!ink && ownGround) {
       ink = isDark(ownGround) ? WHITE : BLACK
       // On a light ground it is dark by itself.

@@ -37,11 +37,21 @@ it.each([
   'margin-left: calc(-99em)',
   'letter-spacing: calc(-1em)',
   'width: 0px',
+  'white-space: nowrap',
   'font-style: oblique 89deg',
   "list-style-type: '5'",
 ])('%s takes no line out of sight', async style => {
   const element = await createContentElement(`<p dir="rtl" style="${style}">0</p>`)
   expect(element.innerHTML).toBe('<p dir="rtl">0</p>')
+})
+
+it('no border covers the lines beside it, and no card the words in its place', async () => {
+  const element = await createContentElement(
+    '<p>50 mg<br><b style="border: 22px solid white">a</b></p><p>5<b data-link-preview-url="https://a.example">0 mg</b></p>',
+  )
+  expect(element.innerHTML).toBe(
+    '<p>50 mg<br><b>a</b></p><p>50 mg<b data-link-preview-url="https://a.example"></b></p>',
+  )
 })
 
 it.each([
@@ -70,6 +80,7 @@ it.each([
   ['a picture', '<span dir="rtl">2<img src="data:image/png;base64,AA==">1</span> mg', '2 1 mg'],
   ['marks alone in an element', 'Give 2<b>\u200f</b>1 mg', 'Give 21 mg'],
   ['a part with its unit', 'Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily', 'Take 2 1 mg × daily'],
+  ['a note above it', '<ruby>5<rt>0</rt></ruby> mg', '5 0 mg'],
   ['parts of a dose', '<span dir="rtl"><bdi>2</bdi><bdi>-0-</bdi><bdi>1</bdi></span>', '2 -0- 1'],
   ['a part among other letters', '<p dir="rtl">נטילה 2<bdi>1 mg</bdi></p>', 'נטילה 2 \u200e1 mg'],
 ])('the digits of a number stay in their order: %s', async (_, html, text) => {
@@ -89,6 +100,7 @@ it.each([
   ['a unit', '<p dir="rtl">الجرعة <span dir="ltr">2.5 mg</span> يوميا</p>', 'الجرعة \u200e2.5 mg يوميا'],
   ['a sign at the end', '<p dir="rtl">בדיקת <span dir="ltr">HIV-</span> היום</p>', 'בדיקת HIV-\u200e היום'],
   ['a dose from the right', '<p>Ramipril <bdi dir="rtl">1 - 0 - 2</bdi> daily</p>', 'Ramipril \u200f1 - 0 - 2 daily'],
+  ['a dose alone in its line', '<p dir="rtl">1 - 0 - 2</p>', '\u200f1 - 0 - 2'],
   ['a line from the right', '<p dir="rtl">CT של 5 mg</p>', '\u200fCT של 5 mg'],
   ['a number alone', '<p dir="rtl">נטילה <span dir="ltr">2.5</span> מ"ג</p>', 'נטילה 2.5 מ"ג'],
   ['letters from the left', '<p>Take <span dir="ltr">.5 mg</span></p>', 'Take .5 mg'],

@@ -1,5 +1,6 @@
 import type { DOMPurify } from 'dompurify'
 import { fromBase64 } from 'src/core/bytes/base64'
+import { isBlockName } from 'src/core/html/flow'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { makeReadable } from 'src/core/html/readable'
 import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
@@ -70,6 +71,9 @@ let purifier: Promise<DOMPurify> | null = null
 
 /** Anything else has the size of its text, which would cover the next line, or leave the page at the left. */
 const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
+/** Around a part of a line they would cover the lines beside it. */
+const isLoose = (name: string, element: string) =>
+  name.startsWith('border') && !HAS_SIZE.test(element) && !isBlockName(element)
 /** Where lines begin at the right, a wide one leads out of the page. */
 const INDENT = /^(\d?\d(\.\d+)?(px|pt)|[0-3](\.\d+)?(r?em|cm)|[01](\.\d+)?in|\d?\d(\.\d+)?mm)$/
 /** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
@@ -89,11 +93,15 @@ function clean(element: Element) {
     const { style, localName } = element
     for (const name of Array.from(style)) {
       const value = style.getPropertyValue(name)
-      const isUnsafe = !STYLES.test(name) || UNSAFE_VALUE.test(value) || isCloseLine(name, value)
+      const isUnsafe =
+        !STYLES.test(name) || UNSAFE_VALUE.test(value) || isCloseLine(name, value) || isLoose(name, localName)
       const isMisplaced = /^(height|width)$/.test(name) ? !HAS_SIZE.test(localName) : isWideIndent(name, value)
       const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
       if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)
     }
+    // Tables and reports are as wide as their lines. Others would leave the page, perhaps at the left.
+    const isWhole = /^(nowrap|pre)$/.test(style.whiteSpace) && !HAS_SIZE.test(localName) && localName !== 'pre'
+    if (isWhole) style.whiteSpace = style.whiteSpace === 'pre' ? 'pre-wrap' : ''
     if (!style.length) element.removeAttribute('style')
   }
   if (STRANGE_FONT.test(element.getAttribute('face') ?? '')) element.removeAttribute('face')
@@ -177,6 +185,8 @@ async function removeHugePictures(source: Element) {
 export async function createContentElement(html: string): Promise<HTMLElement> {
   const purifier = await getPurifier()
   const source = parseContent(html)
+  // A copy and a mail have a name or a link there, and no other words.
+  for (const place of source.querySelectorAll(`[data-file], [${CARD_ADDRESS}]`)) place.before(...place.childNodes)
   writeOutSymbols(source, TYPED_CODES)
   keepMeaning(source, TAGS)
   await makeReadable(source)
