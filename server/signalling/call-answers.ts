@@ -3,8 +3,8 @@ import type { Device, Outgoing } from './outgoing'
 
 type Answer = { callId: string; deviceId: string; type: CallSocketMessage; time: number }
 
-/** Who answers more calls than that in this time talks to nobody. */
-const MAX_ANSWERS = 20
+/** Of each user. A device that comes back hears all of them. */
+const MAX_ANSWERS = 50
 
 /** When one device of a user has answered a call, the others stop ringing: also one that is away, once it is back. */
 export function createAnswers(now: () => number, lifetimeMs: number) {

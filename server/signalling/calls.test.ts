@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { type CallType, MERGE_ANSWER_MS, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
+import { ANSWERS_MS, type CallType, MERGE_ANSWER_MS, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
 import type { Device } from './outgoing'
 
 const [H, T] = ['h', 't']
@@ -49,14 +49,14 @@ describe('answers', () => {
     expect(calls.size).toBe(1)
   })
 
-  it('declining ends a call of two, and with "not available" its caller is told so', () => {
+  it('declining ends a call of two; with "not available" its caller is told so, and the other devices have missed it', () => {
     for (const [notAvailable, told] of [
-      [false, 'A1 cl:di h B'],
-      [true, 'A1 cl:ei h true'],
+      [false, ['B*-B1 cl:dewi h', 'A1 cl:di h B']],
+      [true, ['B*-B1 cl:ei h', 'A1 cl:ei h true']],
     ] as const) {
       const { calls, play } = createBench()
       play(A, 'cl:ro', H, { participants: ['B'] })
-      expect(play(B, 'cl:do', H, { notAvailable })).toEqual(['B*-B1 cl:dewi h', told])
+      expect(play(B, 'cl:do', H, { notAvailable })).toEqual(told)
       expect(calls.size).toBe(0)
     }
   })
@@ -300,7 +300,9 @@ describe('a lost connection', () => {
     play(second, 'cl:ao')
     expect([readMissed(first), readMissed(second)]).toEqual([['B1 cl:aei'], []])
     play(second, 'cl:eo')
-    later(RINGING_MS + 1)
+    later(ANSWERS_MS)
+    expect(readMissed(first)).toEqual(['B1 cl:aei'])
+    later(1)
     expect(readMissed(first)).toEqual([])
   })
 

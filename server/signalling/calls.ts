@@ -38,6 +38,8 @@ const RINGS_AT_ONCE = 10
 const RINGS_PAUSE_MS = 5000
 /** Longer than any device rings by itself. */
 export const RINGING_MS = 11 * 60_000
+/** A laptop that was closed while it rang hears after the weekend that the call was taken on the phone. */
+export const ANSWERS_MS = 7 * 24 * 3_600_000
 
 const { Requesting, Speaking, Holding, Reconnecting } = RemoteParticipantStatus
 
@@ -81,7 +83,7 @@ const isDeclinedTo = ({ merge }: Call, { userId, deviceId }: Device) =>
  */
 export function createCalls(world: World) {
   const calls = new Map<string, Call>()
-  const { tellOtherDevices, tellReturned, forgetOld } = createAnswers(world.now, RINGING_MS)
+  const { tellOtherDevices, tellReturned, forgetOld } = createAnswers(world.now, ANSWERS_MS)
   const rings = new Pace(RINGS_AT_ONCE, RINGS_PAUSE_MS, world.now)
 
   const newMember = (userId: string, deviceId: string | null, calledBy: string): Member => ({
@@ -270,7 +272,8 @@ export function createCalls(world: World) {
         closeIfAlone(call)
         const isOver = notAvailable && call.members.size < 2
         return [
-          tellOtherDevices(from, M.DeclinedElsewhereIn, call.callId),
+          // What nobody has seen is missed on all of them.
+          tellOtherDevices(from, notAvailable ? M.EndIn : M.DeclinedElsewhereIn, call.callId),
           ...(isOver
             ? tellAll(call, M.EndIn, { notAvailable })
             : tellAll(call, notAvailable ? M.NotReachedIn : M.DeclineIn, { participantId: member.userId })),

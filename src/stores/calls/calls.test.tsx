@@ -686,6 +686,23 @@ describe('after a lost connection', () => {
     expect(warn.mock.calls.map(([{ message }]) => message)).toEqual(expected)
   })
 
+  it.each([
+    ['has missed no call that was taken on the phone', 'cl:ao', 3, []],
+    ['has missed no call that was taken on the phone', 'cl:ao', 12, []],
+    ['has missed one that the phone has missed', 'cl:do', 3, [false]],
+  ])('a laptop that was closed while it rang %s (%s, %i minutes)', async (_, type, minutes, noted) => {
+    exchange.pockets.add(BEN)
+    await exchange.call(anna, BEN)
+    const news = { callId: callOf(ben).id, notAvailable: true }
+    exchange.sleep(ben)
+    exchange.rules.apply({ userId: BEN, deviceId: 'phone' }, type as never, news as never)
+    await exchange.pass(minutes * 60_000)
+    await exchange.comeBack(ben)
+    await exchange.wait(SOON)
+    expect(ben.people).toEqual([])
+    expect(ben.noted.map(({ isDeclined }) => isDeclined)).toEqual(noted)
+  })
+
   it('a call that was declined or ended meanwhile neither rings again nor goes on', async () => {
     const accept = () => callOf(ben).acceptCall(false)
     const ends: Record<string, (() => void)[]> = {
