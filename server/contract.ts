@@ -1,3 +1,5 @@
+import type { News, NewsContent } from 'src/api/signals'
+
 /** What the REST side asks of the signalling side. */
 export interface Signalling {
   /**
@@ -11,7 +13,7 @@ export interface Signalling {
   /** The account is gone: whom its user had blocked, accepted or kept waiting is nobody's business any more. */
   forget(userId: string): void
   /** To every registered session of a user; `exceptDeviceId` leaves one device out. */
-  sendToUser(userId: string, type: string, payload?: object, exceptDeviceId?: string): void
+  sendToUser<T extends keyof News>(userId: string, type: T, payload: NewsContent<T>, exceptDeviceId?: string): void
   /** To every connected app instance, without a channel. */
   broadcast(type: string, payload: object): void
   /** `fromUserId` wrote to or called `userId`: asks for communication where that user wants to be asked first. */

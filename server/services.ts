@@ -82,7 +82,7 @@ export class Services {
   administers = (actor: Account, target: Account) => administers(actor, target, this.accounts.find)
 
   tellDevicesChanged(userId: string) {
-    this.signalling.sendToUser(userId, CommonSocketMessage.DevicesUpdatedIn)
+    this.signalling.sendToUser(userId, CommonSocketMessage.DevicesUpdatedIn, {})
     this.signalling.accountChanged(userId)
   }
 

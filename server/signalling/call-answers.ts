@@ -1,7 +1,7 @@
-import type { CallSocketMessage } from 'src/api/socket-messages'
+import type { CallNews } from 'src/api/call-payloads'
 import type { Device, Outgoing } from './outgoing'
 
-type Answer = { callId: string; deviceId: string; type: CallSocketMessage; time: number }
+type Answer = { callId: string; deviceId: string; type: keyof CallNews; time: number }
 
 /** Of each user. A device that comes back hears all of them. */
 const MAX_ANSWERS = 50
@@ -10,7 +10,7 @@ const MAX_ANSWERS = 50
 export function createAnswers(now: () => number, lifetimeMs: number) {
   const answers = new Map<string, Answer[]>()
   return {
-    tellOtherDevices({ userId, deviceId }: Device, type: CallSocketMessage, callId: string): Outgoing {
+    tellOtherDevices({ userId, deviceId }: Device, type: keyof CallNews, callId: string): Outgoing {
       const answer = { callId, deviceId, type, time: now() }
       answers.set(userId, [...(answers.get(userId) ?? []), answer].slice(-MAX_ANSWERS))
       return { userId, deviceId: null, exceptDeviceId: deviceId, type, payload: { callId } }

@@ -1,9 +1,11 @@
 import { z } from 'zod'
+import type { Orders } from 'src/api/signals'
 import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
 
 const userId = z.string().regex(/^(\d{16}|\d{20})$/)
 const deviceId = z.string().min(1).max(100)
 const callId = z.uuid()
+const streamId = z.string().max(100)
 const description = z.object({ type: z.enum(['offer', 'answer']), sdp: z.string().max(200_000) })
 const candidate = z.object({
   candidate: z.string().max(2000),
@@ -18,7 +20,9 @@ const from = <S extends z.ZodRawShape>(fields: S) => z.object({ channel: userId,
 /** Who connects. The instance id is known to that app instance alone. */
 export const Handshake = z.object({ instanceId: z.uuid(), deviceId, platform: z.string().max(20).optional() })
 
-/** All that an app may send, with the fields that are read; others are left out of what is passed on. */
+type Schema<Fields> = z.ZodObject<{ [Name in keyof Required<Fields>]: z.ZodType<Fields[Name]> }>
+
+/** All that an app may send, with each of its fields; others are left out of what is passed on. */
 export const INCOMING = {
   [CommonSocketMessage.LogoutOut]: from({}),
   [CommonSocketMessage.GetBlocksOut]: from({}),
@@ -33,7 +37,7 @@ export const INCOMING = {
   [CommonSocketMessage.RequestComOut]: from({ userId, answer: z.literal(true) }),
 
   [ConnectionSocketMessage.DescOut]: from({ userId, deviceId, description }),
-  [ConnectionSocketMessage.IceOut]: from({ userId, deviceId, candidate: candidate.nullable() }),
+  [ConnectionSocketMessage.IceOut]: from({ userId, deviceId, candidate }),
 
   [CallSocketMessage.RequestOut]: from({ callId, participants: z.array(userId).min(1).max(100) }),
   [CallSocketMessage.AcceptOut]: from({ callId, hold: z.boolean().default(false) }),
@@ -42,8 +46,13 @@ export const INCOMING = {
   [CallSocketMessage.IceOut]: from({ callId, participantId: userId, candidate }),
   [CallSocketMessage.InviteParticipantOut]: from({ callId, newParticipant: userId }),
   [CallSocketMessage.RemoveParticipantOut]: from({ callId, participantId: userId }),
-  [CallSocketMessage.RequestRemoveTrackOut]: from({ callId, participantId: userId }),
-  [CallSocketMessage.RequestRemoveStreamOut]: from({ callId, participantId: userId }),
+  [CallSocketMessage.RequestRemoveTrackOut]: from({
+    callId,
+    participantId: userId,
+    streamId,
+    trackType: z.literal('audio'),
+  }),
+  [CallSocketMessage.RequestRemoveStreamOut]: from({ callId, participantId: userId, streamId }),
   [CallSocketMessage.EndOut]: from({ callId }),
   [CallSocketMessage.HoldOut]: from({ callId }),
   [CallSocketMessage.ResumeOut]: from({ callId }),
@@ -51,7 +60,7 @@ export const INCOMING = {
   [CallSocketMessage.RequestMergeOut]: from({ callId, targetCallId: callId }),
   [CallSocketMessage.DeclineMergeOut]: from({ callId, targetCallId: callId }),
   [CallSocketMessage.ConfirmMergeOut]: from({ callId, targetCallId: callId }),
-}
+} satisfies { [T in keyof Orders]: Schema<Orders[T]> }
 
 export type IncomingType = keyof typeof INCOMING
 export type Incoming<T extends IncomingType> = z.infer<(typeof INCOMING)[T]>

@@ -2,6 +2,7 @@ import { createHmac, randomBytes, randomUUID } from 'node:crypto'
 import type { Server as HttpServer } from 'node:http'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import { Server, type Socket } from 'socket.io'
+import type { News, NewsContent } from 'src/api/signals'
 import { CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
 import type { Directory, Signalling } from '../contract'
 import { type CallType, createCalls } from './calls'
@@ -39,7 +40,7 @@ const TURN_CREDENTIALS_MS = 12 * 60 * 60 * 1000
 const MAX_MESSAGE_BYTES = 256 * 1024
 const CALLS_CHECK_MS = 1000
 
-const STATUS_MESSAGES: Record<StatusKind, { type: CommonSocketMessage; field: string }> = {
+const STATUS_MESSAGES: Record<StatusKind, { type: CommonSocketMessage & keyof News; field: string }> = {
   user: { type: CommonSocketMessage.UserStatusIn, field: 'status' },
   com: { type: CommonSocketMessage.ComStatusIn, field: 'status' },
   device: { type: CommonSocketMessage.ActiveDeviceStatusIn, field: 'deviceId' },
@@ -66,10 +67,15 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     (!relations.eitherBlocks(fromId, toId) &&
       (!directory.wantsToBeAsked(toId) || relations.has(toId, 'accepted', fromId)))
 
-  const emit = (session: Session, type: string, payload: object) =>
-    session.connection.socket.emit(type, { ...payload, channel: session.userId, serverTime: Date.now() })
+  const emit = <T extends keyof News>(session: Session, type: T, payload: NewsContent<T>) =>
+    session.connection.socket.emit(type as string, { ...payload, channel: session.userId, serverTime: Date.now() })
 
-  const sendToUser = (userId: string, type: string, payload: object = {}, exceptDeviceId?: string) => {
+  const sendToUser = <T extends keyof News>(
+    userId: string,
+    type: T,
+    payload: NewsContent<T>,
+    exceptDeviceId?: string,
+  ) => {
     for (const [deviceId, session] of users.get(userId) ?? []) {
       if (deviceId !== exceptDeviceId) emit(session, type, payload)
     }
@@ -187,7 +193,13 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
   }
 
   /** Between two devices of different users: only where writing is permitted, or as an answer to who was. */
-  const relay = (session: Session, type: string, userId: string, deviceId: string, content: object) => {
+  const relay = <T extends ConnectionSocketMessage & keyof News>(
+    session: Session,
+    type: T,
+    userId: string,
+    deviceId: string,
+    content: Omit<NewsContent<T>, 'userId' | 'deviceId'>,
+  ) => {
     const target = users.get(userId)?.get(deviceId)
     if (!target) return
     if (mayWrite(session.userId, userId)) session.contacted.add(target)
@@ -195,7 +207,8 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
       refused.notPermitted++
       return
     }
-    emit(target, type, { userId: session.userId, deviceId: session.connection.deviceId, ...content })
+    const from = { userId: session.userId, deviceId: session.connection.deviceId }
+    emit(target, type, { ...from, ...content } as unknown as NewsContent<T>)
   }
 
   const handlers: Handlers = {

@@ -1,4 +1,4 @@
-import type { CallSocketMessage } from 'src/api/socket-messages'
+import type { CallNews } from 'src/api/call-payloads'
 
 export type Device = { userId: string; deviceId: string }
 
@@ -7,6 +7,6 @@ export type Outgoing = {
   userId: string
   deviceId: string | null
   exceptDeviceId?: string
-  type: CallSocketMessage
-  payload: object
+  type: keyof CallNews
+  payload: { callId: string }
 }

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { type Socket, io } from 'socket.io-client'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import type { Signalling } from '../contract'
 import { createSignalling } from '.'
 
@@ -143,7 +144,7 @@ describe('registration', () => {
     const back = await open(alice.deviceId, alice.instanceId)
     expect(back.confirm(ALICE)).toBe(true)
     await back.hear('c:rsi', ALICE)
-    signalling.sendToUser(ALICE, 'c:dui')
+    signalling.sendToUser(ALICE, CommonSocketMessage.DevicesUpdatedIn, {})
     await back.hear('c:dui', ALICE)
     await stranger.settle(BOB)
     expect(stranger.rest()).toEqual(['c:aui', 'c:rsi'])

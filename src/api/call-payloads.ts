@@ -37,7 +37,7 @@ export type CallNews = {
 /** What the app tells the server; each message also names the session that speaks. */
 export type CallOrders = {
   [M.RequestOut]: OfCall<{ participants: string[] }>
-  [M.DeclineOut]: OfCall<{ notAvailable?: true }>
+  [M.DeclineOut]: OfCall<{ notAvailable?: boolean }>
   [M.AcceptOut]: OfCall<{ hold: boolean }>
   [M.DescriptionOut]: OfParticipant<Description>
   [M.IceOut]: OfParticipant<Candidate>

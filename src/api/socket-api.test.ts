@@ -6,9 +6,17 @@ import { Server } from 'socket.io'
 import { io } from 'socket.io-client'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { appDebug } from 'src/core/debug'
+import type { NewsSubscription, Order } from './signals'
 import { SocketApi, type SocketApiOptions, pickReconnectionPeriod } from './socket-api'
+import { CallSocketMessage } from './socket-messages'
 
 const PERIOD = 20
+const request = (callId: string): Order => ({
+  type: CallSocketMessage.RequestOut,
+  payload: { channel: '1', callId, participants: [] },
+})
+/** A server may send anything. */
+const hear = (type: string, callback: (payload: any) => unknown) => ({ type, callback }) as NewsSubscription
 const ends: (() => unknown)[] = []
 
 afterEach(async () => {
@@ -117,15 +125,13 @@ describe('the connection', () => {
     await stop()
     const { api, connected } = startClient(port)
     const whenClosed = vi.fn<() => void>()
-    expect([api.emit({ type: 'cl:ro', payload: { callId: 'old' } }, whenClosed), whenClosed.mock.calls.length]).toEqual(
-      [false, 1],
-    )
+    expect([api.emit(request('old'), whenClosed), whenClosed.mock.calls.length]).toEqual([false, 1])
     const { server } = await startServer(port)
     const heard: unknown[] = []
     server.on('connection', socket => socket.onAny((...message) => heard.push(message)))
     await connected()
-    expect(api.emit({ type: 'cl:ro', payload: { callId: 'new' } }, whenClosed)).toBe(true)
-    await vi.waitFor(() => expect(heard).toEqual([['cl:ro', { callId: 'new' }]]))
+    expect(api.emit(request('new'), whenClosed)).toBe(true)
+    await vi.waitFor(() => expect(heard).toEqual([['cl:ro', request('new').payload]]))
   })
 
   it('is tried again after 1 to 5 seconds at first, and up to a minute later in the end', () => {
@@ -190,16 +196,16 @@ describe('a message', () => {
     const shared = (payload: { n: number }) => heard.push(`shared ${payload.n}`)
     for (const channel of [alice, bob, undefined]) {
       const own = (payload: { n: number }) => heard.push(`${channel ?? 'main'} ${payload.n}`)
-      api.subscribe([{ type: 'c:usi', callback: own }], channel)
+      api.subscribe([hear('c:usi', own)], channel)
     }
-    api.subscribe([{ type: 'c:usi', callback: shared }], alice)
-    api.subscribe([{ type: 'c:usi', callback: shared }], bob)
+    api.subscribe([hear('c:usi', shared)], alice)
+    api.subscribe([hear('c:usi', shared)], bob)
     await connected()
     server.emit('c:usi', { channel: alice, n: 1 })
     server.emit('c:usi', { channel: Number(bob), n: 2 })
     server.emit('cl:usi', { channel: alice, n: 3 })
     server.emit('c:usi', { n: 4 })
-    api.unsubscribe([{ type: 'c:usi', callback: shared }], bob)
+    api.unsubscribe([hear('c:usi', shared)], bob)
     server.emit('c:usi', { channel: bob, n: 5 })
     await vi.waitFor(() => expect(heard).toContain(`${bob} 5`))
     expect(heard).toEqual([`${alice} 1`, 'shared 1', 'main 2', 'main 4', `${bob} 5`])
@@ -211,9 +217,9 @@ describe('a message', () => {
     const heard: unknown[] = []
     const failing = ({ userId }: { userId: { length: number } }) => userId.length
     api.subscribe([
-      { type: 'c:li', callback: failing },
-      { type: 'c:li', callback: async payload => failing(payload) },
-      { type: 'c:li', callback: payload => heard.push(payload) },
+      hear('c:li', failing),
+      hear('c:li', async payload => failing(payload)),
+      hear('c:li', payload => heard.push(payload)),
     ])
     for (const payload of ['text', ['array'], 7, true]) api.handleAnyMessage('c:li', payload)
     api.handleAnyMessage('constructor', { channel: '__proto__' })
@@ -246,12 +252,13 @@ describe('a message', () => {
     const seen: string[] = []
     const heard = vi.fn<(payload: object) => void>()
     const isCall = ({ callId }: { callId: string }) => (seen.push('call'), callId === 'x')
-    const isOpen = ({ open }: { open: boolean }) => (seen.push('open'), open)
-    const [wrapped] = SocketApi.withMiddlewares([isCall, isOpen], [{ type: 'cl:ai', callback: heard }])
-    for (const payload of [{ callId: 'y' }, { callId: 'x' }, { callId: 'x', open: true }]) wrapped.callback(payload)
-    expect(heard.mock.calls).toEqual([[{ callId: 'x', open: true }]])
-    expect(seen).toEqual(['call', 'call', 'open', 'call', 'open'])
-    expect(SocketApi.withMiddlewares([], [{ type: 'cl:ai', callback: heard }])[0].callback).toBe(heard)
+    const isNoted = ({ notAvailable = false }) => (seen.push('noted'), notAvailable)
+    const [wrapped] = SocketApi.withMiddlewares([isCall, isNoted], [{ type: CallSocketMessage.EndIn, callback: heard }])
+    for (const payload of [{ callId: 'y' }, { callId: 'x' }, { callId: 'x', notAvailable: true }])
+      wrapped.callback(payload)
+    expect(heard.mock.calls).toEqual([[{ callId: 'x', notAvailable: true }]])
+    expect(seen).toEqual(['call', 'call', 'noted', 'call', 'noted'])
+    expect(SocketApi.withMiddlewares([], [{ type: CallSocketMessage.EndIn, callback: heard }])[0].callback).toBe(heard)
   })
 })
 

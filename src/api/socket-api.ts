@@ -1,15 +1,14 @@
 import { actionBound, observable, reaction } from 'mobx'
 import type { ManagerOptions, Socket, SocketOptions } from 'socket.io-client'
-import { BaseStore, type SocketSubscriber, type SocketSubscription } from 'src/core/base-store'
+import { BaseStore, type SocketSubscriber } from 'src/core/base-store'
 import { DebugSection, report } from 'src/core/debug'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { DEFAULT_CHANNEL } from 'src/core/local-events'
 import { pickRetryWait } from 'src/core/retry-wait'
 import { isRecord } from './rest-core'
+import type { News, NewsSubscription, Order } from './signals'
 import { CommonSocketMessage } from './socket-messages'
-
-type SocketMessage = { type: string; payload: object }
 
 /** What a sender does where the connection is closed: nothing that is sent is kept for later. */
 export type WhenClosed = () => void
@@ -17,7 +16,7 @@ export type WhenClosed = () => void
 export const loseNothing: WhenClosed = () => undefined
 export const tellNoConnection: WhenClosed = () => BaseStore.emitError({ message: 'flash.errors.no_connection' })
 
-type Callback = SocketSubscription['callback']
+type Callback = (payload: never) => unknown
 type ConnectionOptions = Partial<ManagerOptions & SocketOptions>
 
 export type SocketApiOptions = {
@@ -48,7 +47,7 @@ const createSocket = async (connection: ConnectionOptions) =>
   (await import('socket.io-client')).io(Environment.socketUrl, connection)
 
 /** The one connection of this app instance to the signalling server, shared by all its sessions. */
-export class SocketApi extends BaseStore implements SocketSubscriber {
+export class SocketApi extends BaseStore implements SocketSubscriber<NewsSubscription> {
   readonly instanceId = crypto.randomUUID()
   /** Its program is fetched with the first attempt to connect, after what somebody sees first. */
   socket: Socket | null = null
@@ -127,7 +126,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
   }
 
   /** Whether it has left. A line that hangs looks open for a while: what must arrive is compared at the registration. */
-  @bind emit({ type, payload }: SocketMessage, whenClosed: WhenClosed): boolean {
+  @bind emit({ type, payload }: Order, whenClosed: WhenClosed): boolean {
     // Not kept: a call request of minutes ago must not ring after the reconnection.
     if (!this.socket?.connected) {
       whenClosed()
@@ -138,14 +137,14 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     return true
   }
 
-  @bind subscribe(subscriptions: SocketSubscription[], channel = DEFAULT_CHANNEL) {
+  @bind subscribe(subscriptions: NewsSubscription[], channel = DEFAULT_CHANNEL) {
     for (const { type, callback } of subscriptions) {
       const channels = this.handlersMap.get(type) ?? new Map<string, Set<Callback>>()
       this.handlersMap.set(type, channels.set(channel, (channels.get(channel) ?? new Set()).add(callback)))
     }
   }
 
-  @bind unsubscribe(subscriptions: SocketSubscription[], channel = DEFAULT_CHANNEL) {
+  @bind unsubscribe(subscriptions: NewsSubscription[], channel = DEFAULT_CHANNEL) {
     for (const { type, callback } of subscriptions) {
       const channels = this.handlersMap.get(type)
       const callbacks = channels?.get(channel)
@@ -218,7 +217,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     const callbacks = this.handlersMap.get(type)?.get(typeof channel === 'string' ? channel : DEFAULT_CHANNEL)
     for (const callback of callbacks ?? []) {
       try {
-        const result = callback(content)
+        const result = callback(content as never)
         if (result instanceof Promise) result.catch(error => this.reportFailure(type, callback, error))
       } catch (error) {
         this.reportFailure(type, callback, error)
@@ -248,14 +247,15 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
   }
 
   /** The same subscriptions, heard only when every test passes for the payload. */
-  static withMiddlewares(tests: ((payload: any) => boolean)[], subscriptions: SocketSubscription[]) {
+  static withMiddlewares<T extends keyof News>(
+    tests: ((payload: News[T]) => boolean)[],
+    subscriptions: { type: T; callback: (payload: News[T]) => unknown }[],
+  ) {
     if (!tests.length) return [...subscriptions]
-    return subscriptions.map(
-      ({ type, callback }): SocketSubscription => ({
-        type,
-        callback: payload => tests.every(test => test(payload)) && callback(payload),
-      }),
-    )
+    return subscriptions.map(({ type, callback }) => ({
+      type,
+      callback: (payload: News[T]) => tests.every(test => test(payload)) && callback(payload),
+    }))
   }
 
   private mark(name: string) {

@@ -1,6 +1,6 @@
 import { autorun } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { BaseStore, type SocketSubscription } from './base-store'
+import { BaseStore } from './base-store'
 import { RAM, appDebug } from './debug'
 import { bind, log } from './decorators'
 import { NotificationType } from './error-queues'
@@ -82,7 +82,7 @@ it('a destroyed store hears nothing and leaves the registry', () => {
   const store = new Store('Mortal')
   const heard: string[] = []
   const socket = { subscribe: vi.fn(), unsubscribe: vi.fn() }
-  const subscription: SocketSubscription = { type: 'c:usi', callback: () => heard.push('socket') }
+  const subscription = { type: 'c:usi', callback: () => heard.push('socket') }
   store.setupLocalEvents(undefined, {
     type: LocalEventType.Error,
     callback: ({ payload }) => heard.push(payload.error.message),

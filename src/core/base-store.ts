@@ -3,12 +3,10 @@ import { bind } from './decorators'
 import { type ErrorEntry, ErrorQueues, filterQueue } from './error-queues'
 import { type LocalEventSubscription, LocalEvents, LocalEventType } from './local-events'
 
-export type SocketSubscription = { type: string; callback: (payload: any) => unknown }
-
 /** What a store needs of the signalling client to listen on a channel. */
-export type SocketSubscriber = {
-  subscribe(subscriptions: SocketSubscription[], channel?: string): void
-  unsubscribe(subscriptions: SocketSubscription[], channel?: string): void
+export type SocketSubscriber<Subscription> = {
+  subscribe(subscriptions: Subscription[], channel?: string): void
+  unsubscribe(subscriptions: Subscription[], channel?: string): void
 }
 
 let storesCount = 0
@@ -22,7 +20,7 @@ export abstract class BaseStore {
   readonly _subs: {
     reactions?: (() => void)[]
     localEvents?: { channelId?: string; subscriptions: LocalEventSubscription[] }
-    socketMessages?: { socket: SocketSubscriber; channelId?: string; subscriptions: SocketSubscription[] }
+    socketMessages?: { socket: SocketSubscriber<unknown>; channelId?: string; subscriptions: unknown[] }
   } = {}
   destroyed = false
   private errorQueues: ErrorQueues | null = null
@@ -42,10 +40,10 @@ export abstract class BaseStore {
     LocalEvents.subscribeMultiple(subscriptions, channelId)
   }
 
-  @bind setupSocketMessages(
-    socket: SocketSubscriber,
+  @bind setupSocketMessages<Subscription>(
+    socket: SocketSubscriber<Subscription>,
     channelId: string | undefined,
-    ...subscriptions: SocketSubscription[]
+    ...subscriptions: NoInfer<Subscription>[]
   ) {
     this._subs.socketMessages = { socket, channelId, subscriptions }
     socket.subscribe(subscriptions, channelId)

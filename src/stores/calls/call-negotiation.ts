@@ -96,10 +96,10 @@ export class CallNegotiation {
     type: T,
     content: Omit<CallOrders[T], 'callId' | 'participantId'>,
   ) {
-    const { callStore, participantStore, _session } = this.link
-    const address = { callId: callStore.id, participantId: participantStore.userId, channel: _session.userId }
+    const { callStore, participantStore } = this.link
+    const fields = { participantId: participantStore.userId, ...content } as Omit<CallOrders[T], 'callId'>
     // An offer is repeated until it is answered, and so is the answer.
-    _session.emitSocketMessage({ type, payload: { ...address, ...content } }, loseNothing)
+    callStore.send(type, fields, loseNothing)
   }
 
   @bind @log() private sendLocalDescription() {

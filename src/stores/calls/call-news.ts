@@ -1,6 +1,6 @@
 import type { CallNews } from 'src/api/call-payloads'
 import { CallSocketMessage as M, RemoteParticipantStatus } from 'src/api/socket-messages'
-import type { SocketSubscription } from 'src/core/base-store'
+import type { NewsSubscription } from 'src/api/signals'
 import { StreamType } from 'src/core/call-enums'
 import type { CallParticipantStore } from './call-participant-store'
 import type { CallStore } from './call-store'
@@ -57,9 +57,12 @@ const READERS: Readers = {
   },
 }
 
-export const readNewsOf = (call: CallStore): SocketSubscription[] =>
-  Object.entries(READERS).map(([type, read]) => ({
-    type,
-    callback: (news: CallNews[keyof Readers]) =>
-      news.callId === call.id ? (read as (call: CallStore, news: unknown) => unknown)(call, news) : undefined,
-  }))
+export const readNewsOf = (call: CallStore): NewsSubscription[] =>
+  Object.entries(READERS).map(
+    ([type, read]) =>
+      ({
+        type,
+        callback: (news: CallNews[keyof Readers]) =>
+          news.callId === call.id ? (read as (call: CallStore, news: unknown) => unknown)(call, news) : undefined,
+      }) as NewsSubscription,
+  )

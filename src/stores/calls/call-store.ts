@@ -1,5 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import type { CallOrders } from 'src/api/call-payloads'
+import type { Order } from 'src/api/signals'
 import { loseNothing, type WhenClosed } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage as M, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
@@ -183,7 +184,7 @@ export class CallStore extends ComposedStore<NewCall> {
 
   send<T extends keyof CallOrders>(type: T, fields: Omit<CallOrders[T], 'callId'>, whenClosed: WhenClosed): boolean {
     const payload = { channel: this._session.userId, callId: this.id, ...fields }
-    return this._session.emitSocketMessage({ type, payload }, whenClosed)
+    return this._session.emitSocketMessage({ type, payload } as unknown as Order, whenClosed)
   }
 
   /** The state of this call here: the next registration compares it, and says it again. */

@@ -4,7 +4,7 @@ import { type CallType, createCalls } from '../../../server/signalling/calls'
 import type { Outgoing } from '../../../server/signalling/outgoing'
 import type { WhenClosed } from 'src/api/socket-api'
 import type { ServerCall } from 'src/api/socket-messages'
-import type { SocketSubscription } from 'src/core/base-store'
+import type { NewsSubscription } from 'src/api/signals'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { CallsManager } from './calls-manager'
@@ -22,7 +22,7 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
   const processor = new Processor()
   /** With whom they watch. */
   const watchers = new Map<TellPresence, string>()
-  const handlers = new Set<SocketSubscription>()
+  const handlers = new Set<NewsSubscription>()
   /** What plays now, and where. */
   const sounds = new Map<string, string>()
   const settings = observable({
@@ -47,8 +47,8 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
         return state.isConnected
       },
       connect: vi.fn(),
-      subscribe: (added: SocketSubscription[]) => added.forEach(item => handlers.add(item)),
-      unsubscribe: (gone: SocketSubscription[]) => gone.forEach(item => handlers.delete(item)),
+      subscribe: (added: NewsSubscription[]) => added.forEach(item => handlers.add(item)),
+      unsubscribe: (gone: NewsSubscription[]) => gone.forEach(item => handlers.delete(item)),
     },
     settingsStore: { oGeneralSettings: { reconnectionTime: 60_000 } },
     soundsStore: observable({
@@ -119,7 +119,7 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
     processor.run(() => {
       if (type === 'cl:ri') manager.handleMessageRequestIn(payload as never)
       else if (type === 'cl:mi') manager.handleMessageMergedIn(payload as never)
-      else for (const handler of [...handlers]) if (handler.type === type) handler.callback(payload)
+      else for (const handler of [...handlers]) if (handler.type === type) handler.callback(payload as never)
     })
   }
   return {

@@ -102,7 +102,7 @@ export class ComRequests {
   private async tellAccepted(userId: string): Promise<void> {
     await this.awaitServer()
     this.admitted.add(userId)
-    const payload = { channel: this.session.userId, userId, answer: true }
+    const payload = { channel: this.session.userId, userId, answer: true as const }
     let again: Promise<void> | undefined
     const repeat = () => void (again = this.tellAccepted(userId))
     this.session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload }, repeat)

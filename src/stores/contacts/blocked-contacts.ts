@@ -1,6 +1,7 @@
 import { actionBound, observableRef } from 'mobx'
 import { loseNothing, tellNoConnection, type WhenClosed } from 'src/api/socket-api'
-import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
+import type { News } from 'src/api/signals'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { KeyedQueue } from 'src/core/keyed-queue'
@@ -44,10 +45,7 @@ export class BlockedContacts {
     for (const [id, status] of wanted) if (status) this.tellServer(id, status, loseNothing)
   }
 
-  @bind @log('payload') handleMessageBlocksIn({
-    version,
-    blocks,
-  }: CommonSocketPayloads[CommonSocketMessage.BlocksIn]): Promise<void> {
+  @bind @log('payload') handleMessageBlocksIn({ version, blocks }: News[CommonSocketMessage.BlocksIn]): Promise<void> {
     return this.inTurn(async () => {
       const removed = [...this.oBlocks].filter(id => !blocks.includes(id))
       const added = blocks.filter(id => !this.oBlocks.has(id))
@@ -59,7 +57,7 @@ export class BlockedContacts {
   @bind @log('payload') handleMessageUpdatedBlocksIn({
     version,
     blocks,
-  }: CommonSocketPayloads[CommonSocketMessage.UpdatedBlocksIn]): Promise<void> {
+  }: News[CommonSocketMessage.UpdatedBlocksIn]): Promise<void> {
     return this.inTurn(async () => {
       const { userId, userSettingsStore, emitSocketMessage } = this.session
       await this.apply(Object.entries(blocks))

@@ -1,10 +1,14 @@
 import { loseNothing } from 'src/api/socket-api'
-import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
+import type { News, Orders } from 'src/api/signals'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { SessionStore } from './session-store'
 
-type Payload<T extends keyof CommonSocketPayloads> = CommonSocketPayloads[T]
+/** What needs no more than somebody's id: whoever is watched, or no longer. */
+type Watching = CommonSocketMessage &
+  { [T in keyof Orders]: Orders[T] extends { userId: string } ? T : never }[keyof Orders]
+type Payload<T extends keyof News> = News[T]
 type Needs =
   | 'oRegisteredToSocket'
   | 'usersStatusesStore'
@@ -47,7 +51,7 @@ export class Presence {
     this.session.devicesStore?.getDevices().catch(() => undefined)
   }
   /** Nothing is kept for later: the registration subscribes again whoever is still watched. */
-  private sendRegistered(type: CommonSocketMessage, userId: string) {
+  private sendRegistered(type: Watching, userId: string) {
     if (this.session.oRegisteredToSocket) this.session.send(type, loseNothing, { userId })
   }
 

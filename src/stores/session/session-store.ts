@@ -1,12 +1,8 @@
 import { actionBound, compareStructural, reaction } from 'mobx'
+import type { News, NewsSubscription, Order, Orders } from 'src/api/signals'
 import { loseNothing, type WhenClosed } from 'src/api/socket-api'
-import {
-  CallSocketMessage,
-  CommonSocketMessage,
-  type CommonSocketPayloads,
-  ConnectionSocketMessage,
-} from 'src/api/socket-messages'
-import { BaseStore, type SocketSubscription } from 'src/core/base-store'
+import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
+import { BaseStore } from 'src/core/base-store'
 import { ComposedStore } from 'src/core/composed-store'
 import { debugTraces } from 'src/core/debug'
 import { bind, log } from 'src/core/decorators'
@@ -211,36 +207,43 @@ export class SessionStore extends SessionBase {
         () => void this.handleShouldRemoveDeviceChanged(),
       ),
     )
-    const handlers: [type: string, callback: SocketSubscription['callback']][] = [
-      [CommonSocketMessage.RegisteredSessionIn, this.handleMessageRegisteredSessionIn],
-      [CommonSocketMessage.TurnCredentialsUpdatedIn, this.handleMessageTurnCredentialsUpdatedIn],
-      [CommonSocketMessage.UserStatusIn, this.handleMessageUserStatusIn],
-      [CommonSocketMessage.ComStatusIn, this.handleMessageComStatusIn],
-      [CommonSocketMessage.ActiveDeviceStatusIn, this.handleMessageActiveDeviceStatusIn],
-      [CommonSocketMessage.IntDeviceStatusIn, this.handleMessageIntDeviceStatusIn],
-      [CommonSocketMessage.DevicesUpdatedIn, this.handleMessageDevicesUpdatedIn],
-      [CommonSocketMessage.AdministratorUpdatedIn, this.handleMessageAdministratorUpdatedIn],
-      [CommonSocketMessage.RequestComIn, this.handleMessageRequestComIn],
-      [
-        ConnectionSocketMessage.DescIn,
-        message => this.jobsManagerStore.connectionsManager.handleMessageDescIn(message),
-      ],
-      [ConnectionSocketMessage.IceIn, message => this.jobsManagerStore.connectionsManager.handleMessageIceIn(message)],
-      [CallSocketMessage.RequestIn, message => this.callManagerStore.handleMessageRequestIn(message)],
-      [CallSocketMessage.MergedIn, message => this.callManagerStore.handleMessageMergedIn(message)],
+    const subscriptions: NewsSubscription[] = [
+      { type: CommonSocketMessage.RegisteredSessionIn, callback: this.handleMessageRegisteredSessionIn },
+      { type: CommonSocketMessage.TurnCredentialsUpdatedIn, callback: this.handleMessageTurnCredentialsUpdatedIn },
+      { type: CommonSocketMessage.UserStatusIn, callback: this.handleMessageUserStatusIn },
+      { type: CommonSocketMessage.ComStatusIn, callback: this.handleMessageComStatusIn },
+      { type: CommonSocketMessage.ActiveDeviceStatusIn, callback: this.handleMessageActiveDeviceStatusIn },
+      { type: CommonSocketMessage.IntDeviceStatusIn, callback: this.handleMessageIntDeviceStatusIn },
+      { type: CommonSocketMessage.DevicesUpdatedIn, callback: this.handleMessageDevicesUpdatedIn },
+      { type: CommonSocketMessage.AdministratorUpdatedIn, callback: this.handleMessageAdministratorUpdatedIn },
+      { type: CommonSocketMessage.RequestComIn, callback: this.handleMessageRequestComIn },
+      {
+        type: ConnectionSocketMessage.DescIn,
+        callback: message => this.jobsManagerStore.connectionsManager.handleMessageDescIn(message),
+      },
+      {
+        type: ConnectionSocketMessage.IceIn,
+        callback: message => this.jobsManagerStore.connectionsManager.handleMessageIceIn(message),
+      },
+      { type: CallSocketMessage.RequestIn, callback: message => this.callManagerStore.handleMessageRequestIn(message) },
+      { type: CallSocketMessage.MergedIn, callback: message => this.callManagerStore.handleMessageMergedIn(message) },
     ]
-    this.setupSocketMessages(socketApi, this.userId, ...handlers.map(([type, callback]) => ({ type, callback })))
+    this.setupSocketMessages(socketApi, this.userId, ...subscriptions)
   }
 
   /** The back end drops what comes from a session that it doesn't know yet: until then, the connection is closed. */
-  @bind @log('message') emitSocketMessage(message: { type: string; payload: object }, whenClosed: WhenClosed): boolean {
+  @bind @log('message') emitSocketMessage(message: Order, whenClosed: WhenClosed): boolean {
     if (this.registration.isKnown) return this._root.socketApi.emit(message, whenClosed)
     whenClosed()
     return false
   }
 
-  send(type: CommonSocketMessage, whenClosed: WhenClosed, payload: object = {}) {
-    return this.emitSocketMessage({ type, payload: { channel: this.userId, ...payload } }, whenClosed)
+  send<T extends CommonSocketMessage & keyof Orders>(
+    type: T,
+    whenClosed: WhenClosed,
+    payload?: Omit<Orders[T], 'channel'>,
+  ) {
+    return this.emitSocketMessage({ type, payload: { channel: this.userId, ...payload } } as Order, whenClosed)
   }
 
   /** Late answers to a session that has ended must not end the next one of the same user. */
@@ -267,7 +270,7 @@ export class SessionStore extends SessionBase {
     else this.startGuestRemoveTimer()
   }
 
-  @bind @log('payload') handleMessageRequestComIn(payload: CommonSocketPayloads[CommonSocketMessage.RequestComIn]) {
+  @bind @log('payload') handleMessageRequestComIn(payload: News[CommonSocketMessage.RequestComIn]) {
     if (!this.oRegisteredToSocket) return
     this.communicationStore.updateComRequests([payload.fromUserId]).catch(() => undefined)
   }

@@ -2,7 +2,8 @@ import { actionBound, observable } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import type { RestData, RetryOptions } from 'src/api/rest-core'
 import { loseNothing } from 'src/api/socket-api'
-import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
+import type { News } from 'src/api/signals'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { SessionStore } from './session-store'
@@ -91,9 +92,7 @@ export class SocketRegistration {
     await this.registerOnSocket()
   }
 
-  @bind @log('payload') async handleMessageRegisteredSessionIn(
-    payload: CommonSocketPayloads[CommonSocketMessage.RegisteredSessionIn],
-  ) {
+  @bind @log('payload') async handleMessageRegisteredSessionIn(payload: News[CommonSocketMessage.RegisteredSessionIn]) {
     const isBack = !this.isKnown
     this.isKnown = true
     // Confirmed twice, the server has missed nothing; only its list has: what began here while that was on its way.

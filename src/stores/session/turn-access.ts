@@ -1,4 +1,5 @@
-import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
+import type { News } from 'src/api/signals'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { getServerTime } from '../server-time'
@@ -33,7 +34,7 @@ export class TurnAccess {
     username,
     password,
     expireAt,
-  }: CommonSocketPayloads[CommonSocketMessage.TurnCredentialsUpdatedIn]) {
+  }: News[CommonSocketMessage.TurnCredentialsUpdatedIn]) {
     this.session.userSettingsStore.setTurnCredentials({ username, password, expireAt })
     this.stopWaiting()
     for (const call of this.session.callManagerStore.oCalls.values()) {

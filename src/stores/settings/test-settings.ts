@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx'
-import type { SocketSubscription } from 'src/core/base-store'
+import type { NewsSubscription } from 'src/api/signals'
 import { type EnvironmentFacts, Environment } from 'src/core/environment'
 import { ThemeStore } from 'src/core/theme/theme-store'
 import { createMemorySettings } from 'src/storage/memory-settings'
@@ -28,7 +28,7 @@ export const makeDevices = (...labels: string[]): MediaDevices =>
 
 /** What the settings ask of the root: everything that they touch is real, the rest is absent. */
 export function createTestRoot(publicDb = new PublicSQL(createMemorySettings('service'))) {
-  const subscriptions: SocketSubscription[] = []
+  const subscriptions: NewsSubscription[] = []
   const sessions = observable(
     { oSessions: new Map<string, SessionStore>(), cActiveSession: null as SessionStore | null },
     undefined,
@@ -40,7 +40,7 @@ export function createTestRoot(publicDb = new PublicSQL(createMemorySettings('se
     rtcWarmUp: true,
     themeStore: new ThemeStore(),
     sessionsStore: sessions,
-    socketApi: { subscribe: (added: SocketSubscription[]) => subscriptions.push(...added), unsubscribe: () => {} },
+    socketApi: { subscribe: (added: NewsSubscription[]) => subscriptions.push(...added), unsubscribe: () => {} },
     inputDevicesStore: observable(
       { oCameras: makeDevices('Webcam'), oMicrophones: makeDevices('Headset', 'Desk'), oCamerasCapabilities: {} },
       undefined,
@@ -51,7 +51,9 @@ export function createTestRoot(publicDb = new PublicSQL(createMemorySettings('se
   const settingsStore = new SettingsStore(root)
   Object.assign(root, { settingsStore })
   const receive = (type: string, payload: object) =>
-    subscriptions.filter(subscription => subscription.type === type).forEach(({ callback }) => callback(payload))
+    subscriptions
+      .filter(subscription => subscription.type === type)
+      .forEach(({ callback }) => callback(payload as never))
   const activate = (session: object | null) =>
     runInAction(() => void (sessions.cActiveSession = session as SessionStore | null))
   return { root, settingsStore, activate, receive }

@@ -1,4 +1,5 @@
 import { actionBound, computed, observableRef, reaction, when } from 'mobx'
+import type { Order, Orders } from 'src/api/signals'
 import { loseNothing } from 'src/api/socket-api'
 import { ConnectionSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
@@ -170,10 +171,10 @@ export class Connection extends BaseStore implements Link {
     if (description) this.signal(ConnectionSocketMessage.DescOut, { description })
   }
 
-  private signal(type: ConnectionSocketMessage, content: object) {
+  private signal<T extends ConnectionSocketMessage & keyof Orders>(type: T, content: Partial<Orders[T]>) {
     const { deviceId, userId } = this._owner
     const payload = { channel: this._session.userId, deviceId, userId, ...content }
-    this._session.emitSocketMessage({ type, payload }, loseNothing) // a link that doesn't come about is tried anew
+    this._session.emitSocketMessage({ type, payload } as unknown as Order, loseNothing) // a link that doesn't come about is tried anew
   }
 
   private handleLocalCandidate(candidate: RTCIceCandidate) {

@@ -1,4 +1,6 @@
 import { actionBound, computed, observableRef, reaction } from 'mobx'
+import type { News } from 'src/api/signals'
+import type { ConnectionSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
@@ -11,8 +13,6 @@ import { getTransceiverId } from './transceiver-id'
 export { getTransceiverId }
 
 /** As the signalling server names the device that speaks, from its registration. */
-type SignalFrom = { userId: string; deviceId: string }
-
 /** Browsers open a few hundred connections in all: nobody takes them up with ever more devices. */
 const MAX_DEVICES = 20
 
@@ -26,7 +26,7 @@ export class ConnectionsManager extends BaseStore {
     super('ConnectionsManager')
     this.setupReactions(
       reaction(
-        () => [...this.oTransceivers.values()].filter(({ userId, deviceId }) => this.isBarred({ userId, deviceId })),
+        () => [...this.oTransceivers.values()].filter(({ userId, deviceId }) => this.isBarred(userId, deviceId)),
         barred => barred.forEach(transceiver => transceiver.destroy()),
       ),
       // A device that was taken off the account could otherwise keep up a link that it has.
@@ -49,7 +49,7 @@ export class ConnectionsManager extends BaseStore {
   }
 
   /** Blocked by the user: a person, or one of the user's own devices. */
-  private isBarred({ userId, deviceId }: SignalFrom): boolean {
+  private isBarred(userId: string, deviceId: string): boolean {
     const { contactsStore, devicesStore } = this._session
     if (userId === this._session.userId) return Boolean(devicesStore?.oDevices.get(deviceId)?.isBlocked)
     return Boolean(contactsStore?.oBlocks.has(userId))
@@ -60,12 +60,8 @@ export class ConnectionsManager extends BaseStore {
     if (target) this.getOrCreateTransceiver(target.deviceId, target.userId, true).createSender(job)
   }
 
-  @bind @log('payload') handleMessageDescIn({
-    userId,
-    deviceId,
-    description,
-  }: SignalFrom & { description: RTCSessionDescriptionInit }) {
-    if (this.isBarred({ userId, deviceId })) return
+  @bind @log('payload') handleMessageDescIn({ userId, deviceId, description }: News[ConnectionSocketMessage.DescIn]) {
+    if (this.isBarred(userId, deviceId)) return
     const existing = this.oTransceivers.get(getTransceiverId(deviceId, userId))
     if (existing?.connection.isForsaken(description)) existing.destroy()
     const isWelcome = description.type === 'offer' && this.hasRoom(deviceId, userId)
@@ -78,11 +74,7 @@ export class ConnectionsManager extends BaseStore {
     return linked.length < MAX_DEVICES || linked.some(transceiver => transceiver.deviceId === deviceId)
   }
 
-  @bind @log('payload') handleMessageIceIn({
-    userId,
-    deviceId,
-    candidate,
-  }: SignalFrom & { candidate: RTCIceCandidateInit }) {
+  @bind @log('payload') handleMessageIceIn({ userId, deviceId, candidate }: News[ConnectionSocketMessage.IceIn]) {
     void this.oTransceivers.get(getTransceiverId(deviceId, userId))?.connection.onRemoteCandidate(candidate)
   }
 

@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx'
 import { CommonSocketMessage } from 'src/api/socket-messages'
-import type { SocketSubscription } from 'src/core/base-store'
+import type { NewsSubscription } from 'src/api/signals'
 import { codeOf, DEVICE_TYPE_CODES, DeviceType } from 'src/core/device/device-facts'
 import { type Process, runIn } from './test-clock'
 
@@ -35,7 +35,7 @@ const TOLD = {
 /** One app's connection to the signalling server. */
 export class TestSocket {
   private readonly state = observable({ isConnected: false })
-  private readonly subscriptions = new Set<SocketSubscription>()
+  private readonly subscriptions = new Set<NewsSubscription>()
   /** What was told last of everybody who is watched. */
   readonly watched = new Map<string, unknown>()
   readonly instanceId = crypto.randomUUID()
@@ -56,8 +56,8 @@ export class TestSocket {
     runIn(this.process, () => runInAction(() => (this.state.isConnected = value)))
   }
 
-  subscribe = (added: SocketSubscription[]) => added.forEach(item => this.subscriptions.add(item))
-  unsubscribe = (gone: SocketSubscription[]) => gone.forEach(item => this.subscriptions.delete(item))
+  subscribe = (added: NewsSubscription[]) => added.forEach(item => this.subscriptions.add(item))
+  unsubscribe = (gone: NewsSubscription[]) => gone.forEach(item => this.subscriptions.delete(item))
   incrementRequestOffline = () => undefined
   decrementRequestOffline = () => undefined
   emit = ({ type, payload }: { type: string; payload: object }) => {
@@ -69,7 +69,7 @@ export class TestSocket {
     queueMicrotask(() => {
       if (!this.oIsConnected || this.process.isOver) return
       runIn(this.process, () => {
-        for (const { type: own, callback } of [...this.subscriptions]) if (own === type) callback(payload)
+        for (const { type: own, callback } of [...this.subscriptions]) if (own === type) callback(payload as never)
       })
     })
   }
