@@ -63,11 +63,12 @@ const Frame = observer(function Frame() {
   const { sessionsStore, settingsStore, updatesStore, oAuthStore, oUrlParserManagerStore } = useRoot()
   const session = sessionsStore.cActiveSession
   const { Private } = privateWindow
+  const { oUpdate, hasCall } = updatesStore
   return (
     <>
       <FirstNotification />
       <Header />
-      {announcesUpdate(Environment.isMobileApp, updatesStore.oUpdate, settingsStore.oUpdateInformedVersion) && (
+      {announcesUpdate(Environment.isMobileApp, oUpdate, settingsStore.oUpdateInformedVersion, hasCall) && (
         <StoreNotice />
       )}
       {oUrlParserManagerStore.cMergedValidateErrors.length > 0 && <UrlParserErrorsModal />}

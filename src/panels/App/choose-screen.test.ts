@@ -38,10 +38,11 @@ it.each<[string, Partial<FrameState>, Screen]>([
   expect(chooseScreen({ ...plain, ...state })).toBe(screen)
 })
 
-it('tells whoever uses a phone of a version once', () => {
-  expect(announcesUpdate(true, mandatory, '1.0.0')).toBe(true)
-  expect(announcesUpdate(true, mandatory, '2.0.0')).toBe(false)
-  expect(announcesUpdate(true, mandatory, null)).toBe(false)
-  expect(announcesUpdate(true, silent, '1.0.0')).toBe(false)
-  expect(announcesUpdate(false, mandatory, '1.0.0')).toBe(false)
+it('tells whoever uses a phone of a version once, and not during a call', () => {
+  expect(announcesUpdate(true, mandatory, '1.0.0', false)).toBe(true)
+  expect(announcesUpdate(true, mandatory, '1.0.0', true)).toBe(false)
+  expect(announcesUpdate(true, mandatory, '2.0.0', false)).toBe(false)
+  expect(announcesUpdate(true, mandatory, null, false)).toBe(false)
+  expect(announcesUpdate(true, silent, '1.0.0', false)).toBe(false)
+  expect(announcesUpdate(false, mandatory, '1.0.0', false)).toBe(false)
 })

@@ -26,7 +26,12 @@ export function chooseScreen(state: FrameState): Screen {
 }
 
 /** Who uses a phone is told of each new version once. */
-export function announcesUpdate(isMobileApp: boolean, update: AppUpdate | null, informedVersion: string | null) {
-  if (!isMobileApp || !update || update.type === AppUpdateType.Silent) return false
+export function announcesUpdate(
+  isMobileApp: boolean,
+  update: AppUpdate | null,
+  informedVersion: string | null,
+  hasCall: boolean,
+) {
+  if (!isMobileApp || hasCall || !update || update.type === AppUpdateType.Silent) return false
   return Boolean(informedVersion) && informedVersion !== update.version
 }

@@ -24,7 +24,7 @@ const asking = (cIsActive: boolean) => ({
 })
 /** Somebody who is signed in here talks, maybe a colleague. */
 const talking = { ...calm._root, sessionsCallsStore: { cCalls: [{ cIsActive: true, oParticipants: [] }] } }
-const rated = { cCalls: [], cHeldCalls: [], cCallFeedback: { feedback: {} } }
+const rated = { cCalls: [], cCallFeedback: { feedback: {} } }
 
 it.each<[string, object, string[]]>([
   ['nothing to ask', calm, []],
@@ -32,6 +32,11 @@ it.each<[string, object, string[]]>([
     'a sign-in in a browser',
     { oAppModal: true, oIntroPrompt: true, oNewsPrompt: {} },
     ['downloadApp', 'intro', 'news'],
+  ],
+  [
+    'a sign-in beside a colleague who talks',
+    { oAppModal: true, oIntroPrompt: true, oNewsPrompt: {}, _root: talking },
+    [],
   ],
   [
     'a sign-in by an invitation',
@@ -73,7 +78,7 @@ it.each<[string, object, string[]]>([
   ['a call is over', { _root: { ...calm._root, sessionsCallsStore: rated } }, ['callFeedback']],
   [
     'a call is over while another one waits',
-    { _root: { ...calm._root, sessionsCallsStore: { ...rated, cHeldCalls: [{}] } } },
+    { _root: { ...calm._root, sessionsCallsStore: { ...rated, ...talking.sessionsCallsStore } } },
     [],
   ],
   ['the call in sight asks by itself', { _root: { ...calm._root, ...asking(true) } }, []],

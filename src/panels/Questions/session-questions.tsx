@@ -8,17 +8,17 @@ import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { PanelId } from 'src/core/panel-id'
 import { DeviceAction } from 'src/stores/devices/device-actions'
-import type { SessionStore } from 'src/stores/session/session-store'
 import { getRecorder, MediaModalWrapper } from '../Private/MediaModalWrapper'
 import { PlatformsIcons } from '../Private/PlatformsIcons'
 import { TermsAndPPModalWrapper } from '../Private/TermsAndPPModalWrapper'
 import type { QuestionRow } from './question'
 import styles from './Questions.module.css'
 
-/** Somebody who is signed in here talks, is called or waits: they need the window, to be silent and to hang up. */
-const hasCall = ({ _root }: SessionStore) => Boolean(_root.sessionsCallsStore?.cCalls.length)
-
-const getReindexingStep = (session: SessionStore) => !hasCall(session) && session.communicationStore.oReindexingStep
+/** For what comes by itself: whoever talks, is called or waits, of all who are signed in here, needs the window. */
+const afterCalls =
+  (ask: QuestionRow['ask']): QuestionRow['ask'] =>
+  (session, t) =>
+    !session._root.sessionsCallsStore?.cCalls.length && ask(session, t)
 
 /** What concerns a session as a whole. */
 export const SESSION_QUESTIONS: readonly QuestionRow[] = [
@@ -28,36 +28,42 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'downloadApp',
-    ask: ({ oAppModal, closeAppModal, _root }, t) =>
-      oAppModal &&
-      !_root.oUrlParserManagerStore.oUrlComParserStore && {
-        title: t('headers.dialogs.download_app'),
-        description: t('modal.download_app_description'),
-        onConfirm: closeAppModal,
-        children: <PlatformsIcons />,
-      },
+    ask: afterCalls(
+      ({ oAppModal, closeAppModal, _root }, t) =>
+        oAppModal &&
+        !_root.oUrlParserManagerStore.oUrlComParserStore && {
+          title: t('headers.dialogs.download_app'),
+          description: t('modal.download_app_description'),
+          onConfirm: closeAppModal,
+          children: <PlatformsIcons />,
+        },
+    ),
   },
   {
     name: 'intro',
-    ask: ({ oIntroPrompt, oShouldRemoveDevice, cancelIntroPrompt, confirmIntroPrompt }, t) =>
-      oIntroPrompt &&
-      !oShouldRemoveDevice && {
-        title: t('headers.dialogs.intro_prompt'),
-        description: t('modal.intro_prompt_description'),
-        onCancel: cancelIntroPrompt,
-        onConfirm: confirmIntroPrompt,
-      },
+    ask: afterCalls(
+      ({ oIntroPrompt, oShouldRemoveDevice, cancelIntroPrompt, confirmIntroPrompt }, t) =>
+        oIntroPrompt &&
+        !oShouldRemoveDevice && {
+          title: t('headers.dialogs.intro_prompt'),
+          description: t('modal.intro_prompt_description'),
+          onCancel: cancelIntroPrompt,
+          onConfirm: confirmIntroPrompt,
+        },
+    ),
   },
   {
     name: 'news',
-    ask: ({ oNewsPrompt, oShouldRemoveDevice, resolveNewsPrompt }, t) =>
-      oNewsPrompt &&
-      !oShouldRemoveDevice && {
-        title: t('headers.dialogs.news_prompt'),
-        description: t('modal.news_prompt_description'),
-        onCancel: () => resolveNewsPrompt(false),
-        onConfirm: () => resolveNewsPrompt(true),
-      },
+    ask: afterCalls(
+      ({ oNewsPrompt, oShouldRemoveDevice, resolveNewsPrompt }, t) =>
+        oNewsPrompt &&
+        !oShouldRemoveDevice && {
+          title: t('headers.dialogs.news_prompt'),
+          description: t('modal.news_prompt_description'),
+          onCancel: () => resolveNewsPrompt(false),
+          onConfirm: () => resolveNewsPrompt(true),
+        },
+    ),
   },
   {
     name: 'deleteContact',
@@ -81,31 +87,27 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'callFeedback',
-    ask({ _root }) {
-      const { cActiveCall, cHasIncomingCall, cHeldCalls, cCallFeedback: finished } = _root.sessionsCallsStore ?? {}
-      // It waits while somebody talks, has to answer, or is waited for.
-      return (
-        !cActiveCall &&
-        !cHasIncomingCall &&
-        !cHeldCalls?.length &&
-        finished && <CallFeedbackModal key={finished.feedback.endTime} manager={finished.dispatcherStore} />
-      )
-    },
+    ask: afterCalls(({ _root }) => {
+      const finished = _root.sessionsCallsStore?.cCallFeedback
+      return finished && <CallFeedbackModal key={finished.feedback.endTime} manager={finished.dispatcherStore} />
+    }),
   },
   {
     name: 'restoringConnection',
-    ask: (session, t) =>
-      getReindexingStep(session) &&
-      session.wasRegisteredOnSocket &&
-      !session.oRegisteredToSocket && { title: t('content.descriptions.restoring_socket_connection') },
+    ask: afterCalls(
+      ({ communicationStore, wasRegisteredOnSocket, oRegisteredToSocket }, t) =>
+        communicationStore.oReindexingStep &&
+        wasRegisteredOnSocket &&
+        !oRegisteredToSocket && { title: t('content.descriptions.restoring_socket_connection') },
+    ),
   },
   {
     name: 'terms',
-    ask(session) {
+    ask: afterCalls(session => {
       const { cShouldAcceptNewTerms, cShouldAcceptNewPrivacyPolicy } = session.userSettingsStore
-      const isFree = session._root.sessionsStore.cActiveSession === session && !hasCall(session)
-      return isFree && (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy) && <TermsAndPPModalWrapper />
-    },
+      const isActive = session._root.sessionsStore.cActiveSession === session
+      return isActive && (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy) && <TermsAndPPModalWrapper />
+    }),
   },
   { name: 'mediaRecorder', ask: session => getRecorder(session) && <MediaModalWrapper /> },
   {
@@ -119,30 +121,36 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'reindexingRequest',
-    ask: (session, t) =>
-      getReindexingStep(session) === 1 && {
-        title: t('content.descriptions.reindexing_request_title'),
-        description: t('content.descriptions.reindexing_request_desc'),
-        onCancel: session.communicationStore.cancelReindexing,
-        onConfirm: session.communicationStore.reindexMessages,
-      },
+    ask: afterCalls(
+      ({ communicationStore }, t) =>
+        communicationStore.oReindexingStep === 1 && {
+          title: t('content.descriptions.reindexing_request_title'),
+          description: t('content.descriptions.reindexing_request_desc'),
+          onCancel: communicationStore.cancelReindexing,
+          onConfirm: communicationStore.reindexMessages,
+        },
+    ),
   },
   {
     name: 'reindexing',
-    ask: (session, t) =>
-      getReindexingStep(session) === 2 && {
-        title: t('content.descriptions.reindexing_process_title'),
-        description: t('content.descriptions.reindexing_process_desc'),
-      },
+    ask: afterCalls(
+      ({ communicationStore }, t) =>
+        communicationStore.oReindexingStep === 2 && {
+          title: t('content.descriptions.reindexing_process_title'),
+          description: t('content.descriptions.reindexing_process_desc'),
+        },
+    ),
   },
   {
     name: 'reindexingSuccess',
-    ask: (session, t) =>
-      getReindexingStep(session) === 3 && {
-        title: t('content.descriptions.reindexing_success_title'),
-        description: t('content.descriptions.reindexing_success_desc'),
-        onConfirm: session.communicationStore.cancelReindexing,
-      },
+    ask: afterCalls(
+      ({ communicationStore }, t) =>
+        communicationStore.oReindexingStep === 3 && {
+          title: t('content.descriptions.reindexing_success_title'),
+          description: t('content.descriptions.reindexing_success_desc'),
+          onConfirm: communicationStore.cancelReindexing,
+        },
+    ),
   },
   {
     // Whatever else is open, whoever is called can answer.
