@@ -39,18 +39,29 @@ const MAMMOGRAM: DicomElements = {
   [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.1.2'],
   [DICOM_TAGS.MODALITY]: ['CS', 'MG'],
 }
-const REGION: DicomElements = {
-  x00186012: ['US', [1]],
-  x00186014: ['US', [1]],
-  x00186018: ['UL', [0]],
-  x0018601a: ['UL', [0]],
-  x0018601c: ['UL', [SIZE]],
-  x0018601e: ['UL', [SIZE]],
-  x00186024: ['US', [3]],
-  x00186026: ['US', [3]],
-  x0018602c: ['FD', [0.02]],
-  x0018602e: ['FD', [0.02]],
-}
+/** `size`: of a pixel, in centimetres. */
+const ultrasound = (size: number): DicomElements => ({
+  ...WIDE,
+  ...onDetector,
+  [DICOM_TAGS.MODALITY]: ['CS', 'US'],
+  x00186011: [
+    'SQ',
+    [
+      {
+        x00186012: ['US', [1]],
+        x00186014: ['US', [1]],
+        x00186018: ['UL', [0]],
+        x0018601a: ['UL', [0]],
+        x0018601c: ['UL', [SIZE]],
+        x0018601e: ['UL', [SIZE]],
+        x00186024: ['US', [3]],
+        x00186026: ['US', [3]],
+        x0018602c: ['FD', [size]],
+        x0018602e: ['FD', [size]],
+      },
+    ],
+  ],
+})
 
 /** 100 of an image's pixels across, a square of 100 times 100, the way around it, and the circle inside. */
 type Sizes = [length: string, square: string, perimeter: string, circle: string]
@@ -89,8 +100,8 @@ const KINDS: Readonly<Record<string, { images: DicomElements[]; sizes: Sizes; no
     ],
     sizes: ['16.0 mm', '256 mm²', '64.0 mm', '201 mm²'],
   },
-  'an ultrasound with a scale': {
-    images: [{ ...WIDE, ...onDetector, [DICOM_TAGS.MODALITY]: ['CS', 'US'], x00186011: ['SQ', [REGION]] }],
+  'an ultrasound behind one that looks less deep': {
+    images: [ultrasound(0.01), ultrasound(0.02)],
     sizes: ['2.00 cm', '4.00 cm²', '8.00 cm', '3.14 cm²'],
   },
   'an image without a scale behind one of the same size': {
