@@ -549,9 +549,14 @@ describe('a restart', () => {
     await vi.waitUntil(() => pauses.length) // for another one
     expect([root.oAuthStore === form, signedIn()]).toEqual([true, []])
 
-    const ben = await device.signIn(root, 'ben')
+    form.loginStore.setBusy(false)
+    vi.mocked(AppFiles.createUserDir).mockImplementationOnce(async () => form.loginStore.setBusy(true))
     pass()
-    await expect.poll(signedIn).toEqual([ben.userId, anna.userId])
+    await vi.waitUntil(() => pauses.length)
+    expect([root.oAuthStore === form, signedIn()]).toEqual([true, []])
+
+    const ben = await device.signIn(root, 'ben')
+    await expect.poll(() => (pass(), signedIn())).toEqual([ben.userId, anna.userId])
     expect(root.sessionsStore.oActiveSessionId).toBe(ben.userId)
     hold.mockRestore()
   })

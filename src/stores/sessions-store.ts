@@ -145,7 +145,7 @@ export class SessionsStore extends BaseStore {
       return true
     }
     if (!isWanted()) {
-      this.endUnused(userId, token)
+      if (!restoration) this.endUnused(userId, token) // a saved login stays good: it is tried again
       return false
     }
     if (running) {
@@ -157,7 +157,7 @@ export class SessionsStore extends BaseStore {
       return true
     }
     const session = await this.openSession(options).catch(error => {
-      if (!restoration) this.endUnused(userId, token) // a saved login stays good: the next start tries again
+      if (!restoration) this.endUnused(userId, token)
       throw error
     })
     const ready = await session.initialize().catch(error => {

@@ -54,12 +54,17 @@ async function tryToRestore(store: SessionsStore, userId: string, text: string, 
     globalThis.INIT_LOGGER?.log(`USER-${userId}-parseHaystack`)
     if (!login.Token) return true
     const { Token: token, LoginTime: loginTime } = login
-    return await store.createSession({ userId, token, loginTime, restoration: true, isRepeated })
+    // Somebody may begin to sign in while the databases are opened. A start has no form yet that could be in use.
+    const isWanted = () => !isRepeated || !isTaken(store)
+    return await store.createSession({ userId, token, loginTime, restoration: true, isRepeated, isWanted })
   } catch (error) {
     console.error(`The saved login of ${userId} could not be restored:`, error)
     return true
   }
 }
+
+/** The window belongs to somebody who is just signing in. */
+const isTaken = ({ cActiveSession, _root }: SessionsStore) => !cActiveSession && isSigningIn(_root)
 
 /**
  * Who is missing because the server was away at the start can't be called until they are back. They take the place of an idle
@@ -69,7 +74,7 @@ async function keepRestoring(store: SessionsStore, userId: string): Promise<void
   const { missing, _root } = store
   if (missing.has(userId)) return
   missing.add(userId)
-  const hasToWait = () => !_root.socketApi.oIsConnected || (!store.cActiveSession && isSigningIn(_root))
+  const hasToWait = () => !_root.socketApi.oIsConnected || isTaken(store)
   for (let pauses = 1; ; pauses = Math.min(pauses * 2, MAX_PAUSES)) {
     for (let pause = 0; pause < pauses || hasToWait(); pause++) {
       await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
