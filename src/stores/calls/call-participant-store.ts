@@ -326,7 +326,8 @@ export class CallParticipantStore extends BaseStore {
       const { cCallsList } = this._session.callManagerStore
       const statuses = cCallsList.map(call => call.findParticipant(this.userId)?.cStatus)
       if (statuses.includes(ParticipantStatus.RemoteAccepting)) return null
-      return this.isPermitted ? 'not_reached' : 'not_permitted'
+      if (this.isCalledFromHere && !this.isPermitted) return 'not_permitted'
+      return this.oIsOnline ? 'declined' : 'not_reached' // who is there has let it ring
     }
     if (this.oCallResponse === CallResponse.Declined) return 'declined'
     if (this._session.oRegisteredToSocket) return this.oIsOnline || !this.oCallResponse ? null : 'lost'

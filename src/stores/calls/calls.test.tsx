@@ -1367,16 +1367,30 @@ describe('a rating', () => {
   })
 })
 
-it.each([
-  ['is called', () => exchange.call(anna, CLARA)],
-  ['is invited to a call', () => callOf(anna).inviteParticipants([CLARA])],
-])('of whoever wants to be asked first, and %s, that is told', async (_, ring) => {
+function haveToAskClara({ session }: TestPhone) {
   const statuses: StatusesStore = new StatusesStore(
     'ComStatuses',
     id => queueMicrotask(() => statuses.updateStatus(id, id !== CLARA)),
     () => undefined,
   )
-  Object.assign(anna.session, { comStatusesStore: statuses })
+  Object.assign(session, { comStatusesStore: statuses })
+}
+
+it('of whoever lets a conference ring, all others read just that, also who would have to ask them first', async () => {
+  exchange.add(CLARA)
+  haveToAskClara(ben)
+  await exchange.call(anna, BEN, CLARA)
+  callOf(ben).acceptCall(false)
+  const tell = vi.spyOn(BaseStore, 'emitWarning')
+  await exchange.wait(120_000)
+  expect(tell.mock.calls.map(([{ message }]) => message)).toEqual(Array(2).fill('flash.warnings.participant_declined'))
+})
+
+it.each([
+  ['is called', () => exchange.call(anna, CLARA)],
+  ['is invited to a call', () => callOf(anna).inviteParticipants([CLARA])],
+])('of whoever wants to be asked first, and %s, that is told', async (_, ring) => {
+  haveToAskClara(anna)
   await exchange.connect(anna, ben)
   const tell = vi.spyOn(BaseStore, 'emitWarning')
   await ring()
