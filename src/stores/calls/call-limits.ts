@@ -1,7 +1,7 @@
 import { reaction } from 'mobx'
 import type { CallStore } from './call-store'
 
-type Needs = '_session' | 'cIsIncoming' | 'cIsHolded' | 'declineCall' | 'closeCall'
+type Needs = '_session' | 'cIsIncoming' | 'cIsHolded' | 'declineCall' | 'closeCall' | 'setIsOverdue'
 
 const LATE_MS = 5000
 /** By then a device that has slept is connected again. */
@@ -16,8 +16,9 @@ export function limitCall(call: Pick<CallStore, Needs>): (() => void)[] {
       const due = Date.now() + ms
       // What was due while the device slept may have been answered on another one: the back end says so first.
       const finish = () => {
-        if (Date.now() - due < LATE_MS) end()
-        else timer = setTimeout(end, WAKING_MS)
+        if (Date.now() - due < LATE_MS) return end()
+        call.setIsOverdue(true)
+        timer = setTimeout(end, WAKING_MS)
       }
       timer = setTimeout(finish, ms)
     }

@@ -60,6 +60,8 @@ export class CallStore extends ComposedStore<NewCall> {
   @observableRef accessor oParticipants: readonly CallParticipantStore[] = []
   @observable accessor oLocalAcceptTime: number | null = null
   @observable accessor oHoldStartTime: number | null = null
+  /** It would have ended while this device slept. What has become of it, the back end says. */
+  @observable accessor oIsOverdue = false
   @observable accessor oShowDesktopSources = false
   @observable accessor oMuteHoldSound = false
 
@@ -406,6 +408,9 @@ export class CallStore extends ComposedStore<NewCall> {
   }
   @actionBound @log('value') setHoldStartTime(value: number | null) {
     this.oHoldStartTime = value
+  }
+  @actionBound @log('value') setIsOverdue(value: boolean) {
+    this.oIsOverdue = value
   }
   @actionBound @log('value') setShowDesktopSources(value: boolean) {
     this.oShowDesktopSources = value

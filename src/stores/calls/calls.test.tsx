@@ -703,6 +703,14 @@ describe('after a lost connection', () => {
     expect(ben.noted.map(({ isDeclined }) => isDeclined)).toEqual(noted)
   })
 
+  it('a laptop that is opened hours after a call does not ring on', async () => {
+    await exchange.call(anna, BEN)
+    exchange.sleep(ben)
+    await exchange.pass(12 * 60_000)
+    ben.processor.wake()
+    expect([ben.people, ben.sounds.has('Ring'), ben.noted]).toEqual([['LocalAccepting'], false, []])
+  })
+
   it('a call that was declined or ended meanwhile neither rings again nor goes on', async () => {
     const accept = () => callOf(ben).acceptCall(false)
     const ends: Record<string, (() => void)[]> = {

@@ -74,7 +74,7 @@ export class SessionsCallsStore extends BaseStore {
     return this.cCalls.filter(({ cStatus }) => cStatus === CallStatus.LocalHolding)
   }
   @computed get cIncomingCalls(): readonly CallStore[] {
-    return this.cCalls.filter(({ cIsIncoming }) => cIsIncoming)
+    return this.cCalls.filter(({ cIsIncoming, oIsOverdue }) => cIsIncoming && !oIsOverdue)
   }
   @computed get cHasIncomingCall(): boolean {
     return this.cIncomingCalls.length > 0
