@@ -25,6 +25,7 @@ const JOBS: Job[] = [
     messageId: 'other',
     readIds: ['other', 'b'],
     isUrgent: true,
+    ended: { receiver: false, other: 1767225600000 },
   },
   { ...base, id: '4', type: JobType.SyncContactBooksToInternalDevice, deviceId: 'other device' },
   { ...base, id: '5', type: JobType.SyncComAccessStatus, contactId: 'contact' },

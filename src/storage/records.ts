@@ -234,6 +234,8 @@ export type Job = JobBase &
         readIds?: readonly string[]
         /** Until it hears of it, the other device goes on delivering what nobody shall get any more. */
         isUrgent?: boolean
+        /** Of receivers whom the message doesn't name any more, since it was deleted here: who has it, and who gets it not. */
+        ended?: Readonly<Record<string, number | null | false>>
       }
     | { type: JobType.SyncContactBooksToInternalDevice; deviceId: string }
     | { type: JobType.SyncComAccessStatus; contactId: string; deviceId: string }

@@ -169,7 +169,7 @@ it('a question about a job goes with the job', async () => {
   fireEvent.click(screen.getByText('Ben'))
   press(`${D}.delete_job`)
   expect(screen.getByRole('dialog')).toBeTruthy()
-  act(() => jobs.deleteMessageJobs(['first']))
+  act(() => void jobs.deleteMessageJobs(['first']))
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 

@@ -110,7 +110,7 @@ export const File = {
 }
 
 const job = rowMapper<
-  Job & { deliverTime?: number; takenBy?: string; readIds?: readonly string[]; isUrgent?: boolean }
+  Job & { deliverTime?: number; takenBy?: string; readIds?: readonly string[]; isUrgent?: boolean; ended?: object }
 >({
   id: 'fixed',
   type: 'fixed',
@@ -126,6 +126,7 @@ const job = rowMapper<
   takenBy: 'value',
   readIds: 'json',
   isUrgent: 'bool',
+  ended: 'json',
   isDirect: 'not stored',
   lacks: 'not stored',
   failed: 'not stored',
@@ -137,7 +138,7 @@ const job = rowMapper<
 const JOB_FIELDS: Record<JobType, string[]> = {
   [JobType.DeliverQmailToExternalUser]: ['messageId', 'receiverId', 'takenBy'],
   [JobType.SyncQmailToInternalDevice]: ['messageId', 'senderId'],
-  [JobType.SyncQmailStatusesToInternalDevice]: ['messageId', 'readIds', 'isUrgent'],
+  [JobType.SyncQmailStatusesToInternalDevice]: ['messageId', 'readIds', 'isUrgent', 'ended'],
   [JobType.SyncContactBooksToInternalDevice]: [],
   [JobType.SyncComAccessStatus]: ['contactId'],
 }

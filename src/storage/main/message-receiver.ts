@@ -77,7 +77,18 @@ export function messageReceiverTable(sql: Sql) {
         ])
         return new Set(rows.map(({ messageId, contactId }) => `${messageId}-${contactId}`))
       },
-      /** The same for whoever has an answer, or at least all but what they themselves have written. */
+      /** Those of the messages that the user has written, and that somebody still waits for; `alsoIds`: or that are among these. */
+      awaited: async (messagesIds: readonly string[], alsoIds: readonly string[], ownId: string): Promise<string[]> => {
+        const statement = `SELECT DISTINCT r.messageId FROM MessageReceiver r CROSS JOIN Message m ON m.id = r.messageId
+          WHERE r.messageId IN (SELECT value FROM json_each(?)) AND r.contactId <> ?
+            AND m.senderId IS NULL AND m.type = 'Editor' AND m.child IS NULL
+            AND (r.deliverTime IS NULL AND ifnull(r.status, '') <> 'Failed' OR m.id IN (SELECT value FROM json_each(?)))`
+        const values = [JSON.stringify(messagesIds), ownId, JSON.stringify(alsoIds)]
+        return (await readRows(sql, 'PrivateSQL.MessageReceiver.read.awaited', statement, values)).map(
+          ({ messageId }) => messageId,
+        )
+      },
+      /** Message and receiver for whoever has an answer, or at least all but what they themselves have written. */
       answered: async (messagesIds: readonly string[]): Promise<Set<string>> => {
         const statement = `SELECT r.messageId, r.contactId FROM MessageReceiver r JOIN Message m ON m.id = r.messageId
           JOIN Message linked ON linked.id = m.linkedId AND linked.senderId = r.contactId

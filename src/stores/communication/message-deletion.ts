@@ -2,6 +2,8 @@ import { actionBound, observable } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { SessionStore } from '../session/session-store'
+import { getDeliverStatuses } from '../transfer/deliver-statuses'
+import type { DeliverStatusesMap } from '../transfer/peer-messages'
 import type { DeletedMessages } from './deleted-messages'
 import type { MessageRecords } from './message-records'
 
@@ -47,9 +49,31 @@ export class MessageDeletion {
     return [...ids]
   }
 
+  /**
+   * Of own messages that somebody still waits for, or of which own devices have something to hear: who has them, and that
+   * nobody else gets them any more. `receiverId`: they leave the chat with that person only.
+   */
+  private async readEnds(ids: readonly string[], receiverId?: string): Promise<Map<string, DeliverStatusesMap>> {
+    const { MessageReceiver } = this.session.db
+    const ends = new Map<string, DeliverStatusesMap>()
+    const inWorkIds = ids.filter(id => this.session.jobsManagerStore.messageIndex.has(id))
+    for (const id of await MessageReceiver.read.awaited(ids, inWorkIds, this.session.userId)) {
+      const receivers = await MessageReceiver.read.byMessageId(id)
+      const left = receivers.filter(({ contactId }) => contactId && (!receiverId || contactId === receiverId))
+      const statuses = Object.entries(getDeliverStatuses(left)).map(([contactId, status]) => [
+        contactId,
+        status ?? (contactId === this.session.userId && null),
+      ])
+      ends.set(id, Object.fromEntries(statuses))
+    }
+    return ends
+  }
+
   /** Each step is whole, and leaves others a turn before the next one. */
   private async removeMessages(ids: readonly string[], chatsIds: readonly string[]) {
-    this.session.jobsManagerStore.deleteMessageJobs(ids, true)
+    const { deleteMessageJobs, ends } = this.session.jobsManagerStore
+    await deleteMessageJobs(ids, true)
+    await ends.tellOfEnds(await this.readEnds(ids))
     const receivers = await this.session.db.MessageReceiver.read.contactsIds(ids)
     const others = new Set([...receivers.values()].flatMap(contactsIds => [...contactsIds]))
     for (const id of chatsIds) others.delete(id)
@@ -110,9 +134,12 @@ export class MessageDeletion {
       const messages = await this.session.db.Message.read.idsByChat(chatId)
       const idsOf = (shared: boolean) => messages.filter(({ isShared }) => isShared === shared).map(({ id }) => id)
       const [ids, sharedIds] = [idsOf(false), idsOf(true)]
+      const sharedEnds = await this.readEnds(sharedIds, chatId)
       await this.deletedMessages.add(ids, marks => this.session.db.Chat.deleteHistory(chatId, sharedIds, marks))
       this.onMarked(ids)
-      this.session.jobsManagerStore.deleteMessageReceiverJobs(sharedIds, chatId)
+      const { deleteMessageReceiverJobs, ends } = this.session.jobsManagerStore
+      await deleteMessageReceiverJobs(sharedIds, chatId)
+      await ends.tellOfEnds(sharedEnds)
       await this.removeMessages(ids, [chatId])
     })
     // Messages that stay for their other receivers have left this chat.

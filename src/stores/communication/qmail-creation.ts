@@ -105,7 +105,7 @@ export class QmailCreation {
       const [{ message, chats, receivers, files }, twin] = rows
       await this.records.saveMessage(message, chats, receivers, files, false, twin)
     } catch (error) {
-      deleteMessageJobs(rows.map(({ message }) => message.id))
+      void deleteMessageJobs(rows.map(({ message }) => message.id))
       throw error
     } finally {
       updateBusy(false)

@@ -1,9 +1,10 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log, logAs } from 'src/core/decorators'
 import { KeyedQueue } from 'src/core/keyed-queue'
+import { JobType } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { workSideBySide } from 'src/core/side-by-side'
-import type { ChatRecord } from 'src/storage/records'
+import type { ChatRecord, Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getServerTime } from '../server-time'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
@@ -183,11 +184,15 @@ export class ReceivedMessages {
     const untold = messageDeviceIndex.list(`${messageId}-${deviceId}`)
     const delivererId = this.session.devicesStore?.cMyOnlineTransmitDevice?.deviceId ?? deviceId
     if (!untold.length && delivererId === deviceId) return statuses
-    const since = Math.min(...untold.map(({ createdAt }) => createdAt))
+    // Its copy is made together with the first attempt.
+    const isEarlier = (job: Job) =>
+      untold.every(
+        ({ createdAt, type }) => job.createdAt < createdAt + Number(type === JobType.SyncQmailToInternalDevice),
+      )
     const isNews = ([receiverId, status]: [string, number | null | false]) =>
       typeof status === 'number' ||
       (status === false &&
-        messageReceiverIndex.list(`${messageId}-${receiverId}`).every(job => job.failed || job.createdAt < since))
+        messageReceiverIndex.list(`${messageId}-${receiverId}`).every(job => job.failed || isEarlier(job)))
     return Object.fromEntries(Object.entries(statuses).filter(isNews))
   }
 }

@@ -127,7 +127,7 @@ export class Delegations {
 
   /** These have got it, or somebody has given up on them. */
   handleEnds(messageId: string, receiversIds: readonly string[], fromDeviceId: string) {
-    this.ends.dropJobs(this.listDeliveries(messageId, receiversIds), fromDeviceId)
+    void this.ends.dropJobs(this.listDeliveries(messageId, receiversIds), fromDeviceId)
   }
 
   /**
@@ -141,7 +141,7 @@ export class Delegations {
       true,
     )
     const givenUp = jobs.filter(job => job.deviceId === deviceId && job.takenBy !== deviceId)
-    this.ends.dropJobs(givenUp, deviceId)
+    void this.ends.dropJobs(givenUp, deviceId)
     return givenUp.map(({ receiverId }) => receiverId)
   }
 

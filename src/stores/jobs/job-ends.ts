@@ -6,6 +6,7 @@ import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
+import type { DeliverStatusesMap } from '../transfer/peer-messages'
 import { type Delivery, getChannelId, isDelivery, isNews, NEWS, type Partially } from './job-rules'
 import type { JobSender } from './job-sender'
 import type { JobsMaker } from './jobs-maker'
@@ -315,23 +316,23 @@ export class JobEnds {
    * `keepNews`: the user's other devices still hear that it was read, and by whom it is not delivered any more. Of what was
    * never stored they hear nothing.
    */
-  @bind @log('messagesIds') deleteMessageJobs(messagesIds: readonly string[], keepNews = false) {
+  @bind @log('messagesIds') deleteMessageJobs(messagesIds: readonly string[], keepNews = false): Promise<void> {
     const jobs = messagesIds.flatMap(id =>
       this.registry.messageIndex.list(id).filter(job => !(keepNews && isNews(job))),
     )
-    this.dropJobs(jobs, undefined, keepNews)
+    return this.dropJobs(jobs, undefined, keepNews)
   }
   @bind
   @log('messagesIds', 'receiverId')
-  deleteMessageReceiverJobs(messagesIds: readonly string[], receiverId: string) {
-    this.dropJobs(messagesIds.flatMap(id => this.registry.messageReceiverIndex.list(`${id}-${receiverId}`)))
+  deleteMessageReceiverJobs(messagesIds: readonly string[], receiverId: string): Promise<void> {
+    return this.dropJobs(messagesIds.flatMap(id => this.registry.messageReceiverIndex.list(`${id}-${receiverId}`)))
   }
 
   /**
    * The receivers' statuses stay as they are. Own devices that have left such a delivery to this one, or have it from
    * here, are told; not the one that has told this one.
    */
-  dropJobs(jobs: readonly Job[], fromDeviceId?: string, isTold = true) {
+  async dropJobs(jobs: readonly Job[], fromDeviceId?: string, isTold = true): Promise<void> {
     if (!jobs.length) return
     const actions = this.registry.change(() => {
       const results = jobs.map(job => this.deleteJob(job, true))
@@ -347,7 +348,30 @@ export class JobEnds {
       )
       return joinPostActions([...results, { ...joinPostActions([]), createJobs }])
     })
-    void this.executePostActions(actions)
+    await this.executePostActions(actions)
+  }
+
+  /**
+   * What the user has deleted here another own device may deliver, whoever has written it there. All hear who has it, and
+   * that nobody else gets it; before that, they heard only of single receivers.
+   */
+  async tellOfEnds(ends: ReadonlyMap<string, DeliverStatusesMap>): Promise<void> {
+    if (!ends.size) return
+    const { devicesStore } = this.session
+    const ownId = devicesStore?.cCurrentDevice?.deviceId
+    const devicesIds = [...(devicesStore?.oDevices.keys() ?? [])].filter(id => id !== ownId)
+    const actions = this.registry.change(() =>
+      [...ends].map(([messageId, statuses]) => {
+        const untold = this.registry.messageIndex.list(messageId).filter(isNews)
+        const ended = Object.assign({}, ...untold.map(job => 'ended' in job && job.ended), statuses)
+        const createJobs = this.maker.getEndJobs(messageId, [...untold.map(getChannelId), ...devicesIds], ended)
+        const results = untold.map(job => this.deleteJob(job, true))
+        createJobs.forEach(this.registry.registerPendingJob)
+        return joinPostActions([...results, { ...joinPostActions([]), createJobs }])
+      }),
+    )
+    await this.executePostActions(joinPostActions(actions))
+    this.giveWay()
   }
 
   @bind

@@ -5,7 +5,7 @@ import { JobType } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
-import type { FromDevice } from '../transfer/peer-messages'
+import type { DeliverStatusesMap, FromDevice } from '../transfer/peer-messages'
 import type { JobsRegistry } from './jobs-registry'
 
 type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
@@ -85,6 +85,14 @@ export class JobsMaker {
       jobs.push({ ...newJob(now), type, messageId, deviceId: originDeviceId })
     }
     return jobs
+  }
+
+  getEndJobs(messageId: string, devicesIds: readonly string[], ended: DeliverStatusesMap): Job[] {
+    const type = JobType.SyncQmailStatusesToInternalDevice
+    return Array.from(new Set(devicesIds), deviceId => ({
+      ...{ ...newJob(), type, messageId, deviceId },
+      ...{ isUrgent: true, ended },
+    }))
   }
 
   /** The other own devices hear of many messages at once that they are read. */

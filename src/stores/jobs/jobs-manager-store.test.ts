@@ -553,9 +553,9 @@ describe('the user', () => {
   it('deletes a message: its jobs go without a word', async () => {
     await deliver('message', ANNA, BEN)
     await deliver('other', CLARA)
-    manager.deleteMessageReceiverJobs(['message'], ANNA)
+    void manager.deleteMessageReceiverJobs(['message'], ANNA)
     expect(running()).toMatchObject({ receiverId: BEN })
-    manager.deleteMessageJobs(['message'])
+    void manager.deleteMessageJobs(['message'])
     await settle()
     expect(summary(await rows())).toEqual([[Deliver, CLARA]])
     expect(chat.handleUpdateMessageReceiverStatuses).not.toHaveBeenCalled()
@@ -564,7 +564,7 @@ describe('the user', () => {
   it('deletes a message that was never stored: nobody has anything to hear of it', async () => {
     runInAction(() => (devices.cMyTransmitDevice = { deviceId: 'desk' }))
     await deliver('message', ANNA)
-    manager.deleteMessageJobs(['message'])
+    void manager.deleteMessageJobs(['message'])
     await settle()
     runInAction(() => (devices.cMyTransmitDevice = null))
     expect([summary(pending()), summary(await rows())]).toEqual([[], []])
@@ -573,7 +573,7 @@ describe('the user', () => {
   it('stops what another own device has taken over, also while thousands of deliveries are taken back', async () => {
     const jobs = await deliver('many', ...Array.from({ length: 1001 }, (_, i) => String(5e15 + i)))
     const taking = manager.delegations.takeBack(jobs.filter(isDelivery))
-    manager.deleteMessageJobs(['many'])
+    void manager.deleteMessageJobs(['many'])
     await taking
     expect(pending()).toEqual([])
   })

@@ -247,7 +247,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     await db.jobs.Job.delete.byIds(orphans.map(({ id }) => id))
     const isForNobody = (job: Job) =>
       isDelivery(job) && stored.has(job.messageId) && !receivers.get(job.messageId)?.has(job.receiverId)
-    this.ends.dropJobs(jobs.filter(isForNobody))
+    void this.ends.dropJobs(jobs.filter(isForNobody))
   }
 
   @bind isJobExpired(job: Job, now: number): boolean {

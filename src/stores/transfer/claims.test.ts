@@ -310,7 +310,7 @@ it('a message has the files and pictures of its author, whoever has quoted it be
   const file = await makeFile(5, 1, 'by Anna')
   const { id, release } = await hold(() => anna.write([BEN, CLARA], [file]))
   const [toBen] = anna.session.jobsManagerStore.messageReceiverIndex.list(`${id}-${BEN}`)
-  anna.session.jobsManagerStore.deleteMessageReceiverJobs([id], BEN)
+  await anna.session.jobsManagerStore.deleteMessageReceiverJobs([id], BEN)
   release()
   await world.settle()
   const thumb = [...clara.stored.files.keys()].find(name => name.endsWith('-thumb'))!
@@ -344,7 +344,7 @@ it('a file whose sending was stopped is not taken for one that its addressee has
   const file = await makeFile(5, 1)
   ben.session.jobsManagerStore.updateBusy(true)
   const id = await ben.write([CLARA], [file])
-  ben.session.jobsManagerStore.deleteMessageReceiverJobs([id], CLARA)
+  await ben.session.jobsManagerStore.deleteMessageReceiverJobs([id], CLARA)
   ben.session.jobsManagerStore.updateBusy(false)
   const question = makePayload({ senderId: CLARA }, [{ ...file, id: randomUUID() }])
   await bring(clara, question)

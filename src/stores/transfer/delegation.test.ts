@@ -1,6 +1,5 @@
 import { expect, it, vi } from 'vitest'
 import { DeliverStatus } from 'src/core/message-enums'
-import { Hindrance } from '../jobs/channel-rules'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 
@@ -50,18 +49,20 @@ it('who has the message already is left alone by the device that takes over', as
   }
 })
 
-it('a message that was deleted on the device that delivers for the others is delivered by its own', async () => {
+it('what its author deletes on another own device no device delivers, until it is tried again where it still is', async () => {
   phone.roles = { copies: [desk.deviceId] }
   await phone.start()
   await desk.start()
   const id = await phone.write([BEN])
   await world.until(() => phone.jobsCount === 1)
   await desk.session.communicationStore.deleteMessage(id, false)
+  await world.settle()
+  await ben.start()
+  await wait(10)
+  expect([await ben.read(id), await readStatuses(phone, id)]).toEqual([null, { [BEN]: DeliverStatus.Failed }])
   phone.roles = { transmitter: desk.deviceId }
   phone.updatePresence()
-  await world.rest()
-  expect(phone.session.jobsManagerStore.pendingChannels.get(BEN)?.cHindrance).toBe(Hindrance.Offline)
-  await ben.start()
+  await phone.session.jobsManagerStore.ends.deliverAnew(id, [BEN])
   await world.settle()
   expect(await ben.read(id)).toMatchObject({ senderId: ANNA })
   expect(await desk.read(id)).toBeNull()
@@ -77,13 +78,14 @@ it.each([
       await desk.session.communicationStore.confirmDeleteChatHistory()
     },
   },
-])('who deletes $what after it was handed over gives its delivery back', async ({ remove }) => {
-  for (const device of [phone, desk, clara]) await device.start()
+])('who deletes $what after it was handed over ends its delivery where it was written, too', async ({ remove }) => {
+  for (const device of [phone, desk]) await device.start()
   const id = await phone.write([BEN, CLARA])
-  await world.until(() => phone.jobsCount === 0 && clara.announced.length > 0)
-  await world.rest()
-  expect((await readStatuses(phone, id))[BEN]).toBe('Delegated')
+  await world.until(() => phone.jobsCount === 0)
   phone.kill()
+  await clara.start()
+  await world.until(() => clara.announced.length > 0)
+  await world.rest()
   await remove(id)
   await world.rest()
   desk.kill()
@@ -91,35 +93,75 @@ it.each([
   await phone.start()
   await ben.start()
   await world.settle()
-  expect(await ben.read(id)).toMatchObject({ senderId: ANNA })
-  expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number), [CLARA]: expect.any(Number) })
-  expect(clara.announced).toHaveLength(1)
+  await wait(10)
+  expect([await ben.read(id), clara.announced.length]).toEqual([null, 1])
+  // Only the other device knew who has it.
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: DeliverStatus.Failed, [CLARA]: expect.any(Number) })
 })
 
-it.each([
-  { what: 'deletes the message', act: (id: string) => desk.session.communicationStore.deleteMessage(id, false) },
-  { what: 'is started anew', act: async () => (desk.kill(), desk.start()) },
-])('the device that delivers $what at any frame: the message arrives', async ({ act }) => {
+it('what has failed on the device that delivers, and is deleted there, its own does not deliver by itself', async () => {
+  for (const device of [phone, desk]) await device.start()
+  const id = await phone.write([BEN])
+  await world.until(() => phone.jobsCount === 0)
+  phone.kill()
+  desk.session.jobsManagerStore.failAllJobs()
+  await world.rest()
+  await desk.session.communicationStore.deleteMessage(id, false)
+  for (const device of [phone, ben]) await device.start()
+  await wait(10)
+  expect([await ben.read(id), await readStatuses(phone, id)]).toEqual([null, { [BEN]: DeliverStatus.Failed }])
+})
+
+/** Plays it once for each frame, at which something happens. */
+async function deliverAtEachFrame(act: (id: string) => Promise<unknown>, look: (id: string) => Promise<unknown>) {
   for (const device of [phone, desk, ben]) await device.start()
   const deliver = async (seed: number, stopAt: number) => {
     const file = await makeFile(20, seed, 'thumb')
     world.network.frames.length = 0
     let id = ''
+    let acting: Promise<unknown> | undefined
     world.network.carry = ({ number }, pass) => {
-      if (number === stopAt) act(id).catch(() => undefined)
+      if (number === stopAt) acting = act(id).catch(() => undefined)
       pass()
     }
     id = await phone.write([BEN], [file])
     await world.settle()
+    await acting
     const { length } = world.network.frames
-    const statuses = await readStatuses(phone, id)
-    return { length, outcome: [ben.holds(file), (await ben.read(id))?.senderId, typeof statuses[BEN]] }
+    const { [BEN]: status } = await readStatuses(phone, id)
+    const isThere = ben.holds(file) && (await ben.read(id))?.senderId === ANNA
+    return { length, outcome: { isThere, status: typeof status, extra: await look(id) } }
   }
   const { length } = await deliver(0, -1)
   expect(length).toBeGreaterThan(15)
-  for (let n = 0; n < length; n++) {
-    expect([n, ...(await deliver(n + 1, n)).outcome]).toEqual([n, true, ANNA, 'number'])
-  }
+  const outcomes = []
+  for (let n = 0; n < length; n++) outcomes.push({ n, ...(await deliver(n + 1, n)).outcome })
+  return outcomes
+}
+
+it('the device that delivers is started anew at any frame: the message arrives', async () => {
+  const outcomes = await deliverAtEachFrame(
+    async () => (desk.kill(), desk.start()),
+    async () => undefined,
+  )
+  for (const outcome of outcomes) expect(outcome).toMatchObject({ isThere: true, status: 'number' })
+})
+
+it('the message is deleted on the device that delivers at any frame: who had nothing of it gets nothing', async () => {
+  const hadLeft = new Map<string, boolean>()
+  const outcomes = await deliverAtEachFrame(
+    async id => {
+      if (!(await desk.read(id))) return // nobody can delete it yet
+      await desk.session.communicationStore.deleteMessage(id, false)
+      const isContent = ({ data, from }: (typeof world.network.frames)[0]) =>
+        from.owner.userId === BEN && typeof data === 'string' && data.includes(`"${PeerMessageType.MessageContent}"`)
+      hadLeft.set(id, world.network.frames.some(isContent))
+    },
+    async id => hadLeft.get(id) !== false || (await ben.read(id)) === null,
+  )
+  for (const { n, isThere, status, extra } of outcomes)
+    expect([n, isThere || status === 'string', extra]).toEqual([n, true, true])
+  expect(new Set(hadLeft.values())).toEqual(new Set([true, false]))
 })
 
 it('a message counts as handed over only once the jobs for its delivery are stored', async () => {
@@ -336,8 +378,10 @@ it('a device of an earlier version, which knows no refusal, gets rid of what was
   const id = await phone.write([BEN])
   await world.until(() => phone.jobsCount === 1) // desk has its copy
   await desk.session.communicationStore.deleteMessage(id, false)
+  await world.settle()
   phone.roles = { transmitter: desk.deviceId }
   phone.updatePresence()
+  await phone.session.jobsManagerStore.ends.deliverAnew(id, [BEN])
   await wait(1)
   expect(phone.jobsCount).toBe(0)
   await startBen()

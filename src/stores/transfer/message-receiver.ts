@@ -147,7 +147,7 @@ export class MessageReceiver extends BaseStore {
       await this._session.communicationStore.records.forgetDeletion(this.request.messageId)
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())
-    if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuse(RefusalReason.Deleted)
+    if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuseDelivery()
     const files = isWanted ? await this.items.findAbsentItems(filesHashes, content) : {}
     const isComplete = content && !this.items.absentHashes.size
     if (content) this.noteBringer()
@@ -195,6 +195,17 @@ export class MessageReceiver extends BaseStore {
     return (
       isWanted && (!isHeld || communicationStore.deliveries.canDeliver(this.messageId, this.request.deliverStatuses))
     )
+  }
+
+  /**
+   * The other device then delivers by itself. Where it is about to hear that nobody gets the message any more, it has no
+   * answer until then, and asks again.
+   */
+  private refuseDelivery() {
+    const { oBusy, messageDeviceIndex } = this._session.jobsManagerStore
+    const news = messageDeviceIndex.list(`${this.messageId}-${this._transceiver.deviceId}`)
+    if (oBusy || news.some(job => 'ended' in job && job.ended)) this.destroy()
+    else this.refuse(RefusalReason.Deleted)
   }
 
   private refuse(reason: RefusalReason) {
@@ -300,8 +311,7 @@ export class MessageReceiver extends BaseStore {
     this.noteBringer()
     this.items.releaseContents()
     const { communicationStore, userId } = this._session
-    if (this.isDelegation && (await communicationStore.records.isDeleted(id, userId)))
-      return this.refuse(RefusalReason.Deleted)
+    if (this.isDelegation && (await communicationStore.records.isDeleted(id, userId))) return this.refuseDelivery()
     if (child) await this.createFollowUpJobs()
     const { bridge } = this.watchers
     // An own device may have brought what somebody else wrote.

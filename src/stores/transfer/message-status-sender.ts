@@ -91,7 +91,7 @@ export class MessageStatusSender extends NoticeSender {
   }
 
   private async readStatuses(): Promise<PeerMessage | null> {
-    const { messageId } = this.job
+    const { messageId, ended } = this.job
     const { Message, MessageReceiver } = this._session.db
     const notice = {
       comSessionId: this.id,
@@ -107,7 +107,7 @@ export class MessageStatusSender extends NoticeSender {
       const { records } = this._session.communicationStore
       const author = await records.readDeletedAuthor(messageId)
       // Whoever deletes a message has seen it. An own one this device delivers to nobody any more.
-      if (author === this._session.userId) return { ...notice, readStatus: true, deliverStatuses: {} }
+      if (author === this._session.userId) return { ...notice, readStatus: true, deliverStatuses: ended ?? {} }
       if (author) return { ...notice, senderId: author, readStatus: true }
     }
     if (!message) {
@@ -123,7 +123,7 @@ export class MessageStatusSender extends NoticeSender {
       senderId: message.senderId ?? this._session.userId,
       readStatus: message.read,
       // Another user's message is delivered by that user.
-      deliverStatuses: message.senderId ? undefined : getDeliverStatuses(named),
+      deliverStatuses: message.senderId ? undefined : { ...ended, ...getDeliverStatuses(named) },
     }
   }
 }

@@ -257,7 +257,7 @@ export class TestDevice {
   }
 
   async forgetJobs(messageId: string) {
-    this.session.jobsManagerStore.deleteMessageJobs([messageId])
+    await this.session.jobsManagerStore.deleteMessageJobs([messageId])
     await this.db.jobs.Job.delete.byMessageId(messageId)
   }
 

@@ -113,7 +113,9 @@ const ACTS: Record<string, Act> = {
       people.deleted.add(`${mark} ${player.person.name}`)
       const work = () => player.device.session.communicationStore.deleteMessage(record.id, false)
       const letter = people.findLetter(record.id)
-      await (letter?.from === player ? people.stop(letter, letter.to, work) : work())
+      // What another own device delivers may leave before that one hears of it.
+      const spared = letter?.from === player ? letter.to : []
+      await (letter?.from.person === player.person ? people.stop(letter, spared, work) : work())
       people.goneFrom.add(`${mark} ${player.name}`) // unless the app has ended before, or told that it can't
     },
   },

@@ -155,6 +155,11 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
     if (people.deleted.has(`${mark} ${from.person.name}`)) {
       if (people.goneFrom.has(`${mark} ${from.name}`) && findOwn(from, mark))
         faults.push(`back again: ${from.name} has deleted ${mark}`)
+      const deleter = from.person.players.find(({ name }) => people.goneFrom.has(`${mark} ${name}`))
+      const left = isLastLook && deleter && !deleter.isGone && !from.isGone && findOwn(from, mark)
+      for (const receiver of left ? await from.device.db.MessageReceiver.read.byMessageId(left.record.id) : [])
+        if (!findOwn(deleter!, mark) && receiver.contactId && readStatus(receiver) === Status.Waiting)
+          faults.push(`goes on: ${deleter!.name} has deleted ${mark}, and ${from.name} still delivers it`)
       continue
     }
     if (from.isGone || letter.isDoubtful) continue

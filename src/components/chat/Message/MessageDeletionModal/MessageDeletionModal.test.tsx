@@ -3,6 +3,7 @@ import { MessageContext, SessionContext } from 'src/components/contexts'
 import type { useTranslation } from 'src/components/UI/use-translation'
 import { JobType } from 'src/core/job-enums'
 import { BaseStore } from 'src/core/base-store'
+import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { JobGroups } from 'src/stores/jobs/job-rules'
@@ -16,26 +17,21 @@ vi.mock(import('src/components/UI/use-translation'), () => {
 })
 afterEach(cleanup)
 
-const DELIVERY = { type: JobType.DeliverQmailToExternalUser }
-
 it.each([
-  ['everybody has', [], [], false],
-  ['somebody waits for', [DELIVERY], [], true],
-  ['another own device then delivers by itself', [{ ...DELIVERY, deviceId: 'phone' }], [], false],
-  ['a device that is gone has left to this one', [{ ...DELIVERY, deviceId: 'gone' }], [], true],
-  ['an own device waits for the news of', [{ type: JobType.SyncQmailStatusesToInternalDevice }], [], false],
-  ['is still to be mailed', [], [{ id: 'm' }], true],
-])('who deletes a message that %s reads whether it still arrives', (_, jobs, cUnsentQmails, isLost) => {
+  ['everybody has', [], [], { deliverTime: 1 }, false],
+  ['somebody waits for', [JobType.DeliverQmailToExternalUser], [], {}, true],
+  ['another own device delivers', [], [], {}, true],
+  ['has failed on another own device', [], [], { deliverStatus: DeliverStatus.Failed }, false],
+  ['an own device waits for the news of', [JobType.SyncQmailStatusesToInternalDevice], [], { deliverTime: 1 }, false],
+  ['is still to be mailed', [], [{ id: 'm' }], { deliverTime: 1 }, true],
+])('who deletes a message that %s reads whether it still arrives', (_, types, cUnsentQmails, status, isLost) => {
   const messageIndex = new JobGroups()
-  for (const job of jobs) messageIndex.put('m', { ...job, id: job.type, messageId: 'm' } as Job)
-  const session = {
-    jobsManagerStore: { messageIndex, findUncopied: () => [] },
-    communicationStore: { cUnsentQmails },
-    devicesStore: { oDevices: new Map([['phone', {}]]) },
-  }
+  for (const type of types) messageIndex.put('m', { id: type, type, messageId: 'm' } as Job)
+  const jobsManagerStore = { messageIndex, findUncopied: () => [] }
+  const message = { data: { id: 'm' }, isOutgoing: true, oDeliverStatuses: new Map([['ben', status]]) }
   render(
-    <SessionContext value={session as unknown as SessionStore}>
-      <MessageContext value={{ data: { id: 'm' } } as MessageViewModel}>
+    <SessionContext value={{ jobsManagerStore, communicationStore: { cUnsentQmails } } as unknown as SessionStore}>
+      <MessageContext value={message as unknown as MessageViewModel}>
         <MessageDeletionModal />
       </MessageContext>
     </SessionContext>,

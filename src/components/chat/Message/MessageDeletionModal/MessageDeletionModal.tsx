@@ -5,21 +5,24 @@ import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { Job } from 'src/storage/records'
+import { DeliverStatus } from 'src/core/message-enums'
+import type { ReceiverStatus } from 'src/storage/records'
 import { isDelivery } from 'src/stores/jobs/job-rules'
 
 /** Asks before a message leaves this device. */
 export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const t = useTranslation()
-  const { data, cancelDeletion, confirmDeletion } = useMessage()
+  const { data, isOutgoing, oDeliverStatuses, cancelDeletion, confirmDeletion } = useMessage()
   const [includeLinked, setIncludeLinked] = useState(true)
   const messagesIds = [data.id, ...(includeLinked && data.linkedId ? [data.linkedId] : [])]
-  const { jobsManagerStore, communicationStore, devicesStore } = useSession()
+  const { jobsManagerStore, communicationStore } = useSession()
   const uncopied = jobsManagerStore.findUncopied({ messagesIds })
-  // Another own device that has left the delivery to this one then makes it itself.
-  const isGivenUp = (job: Job) => isDelivery(job) && !devicesStore?.oDevices.has(job.deviceId ?? '')
+  // Another own device may deliver it, which then ends, too.
+  const isAwaited = ({ deliverTime, deliverStatus }: ReceiverStatus) =>
+    !deliverTime && (!deliverStatus || deliverStatus === DeliverStatus.Delegated)
   const isOnItsWay =
-    messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isGivenUp)) ||
+    (isOutgoing && [...oDeliverStatuses.values()].some(isAwaited)) ||
+    messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isDelivery)) ||
     communicationStore.cUnsentQmails.some(({ id }) => messagesIds.includes(id))
   return (
     <ConfirmModal
