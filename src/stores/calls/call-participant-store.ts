@@ -329,7 +329,7 @@ export class CallParticipantStore extends BaseStore {
       if (this.isCalledFromHere && !this.isPermitted) return 'not_permitted'
       return this.oIsOnline ? 'declined' : 'not_reached' // who is there has let it ring
     }
-    if (this.oCallResponse === CallResponse.Declined) return 'declined'
+    if (this.oCallResponse === CallResponse.Declined || this.callStore.isRefused) return 'declined'
     if (this._session.oRegisteredToSocket) return this.oIsOnline || !this.oCallResponse ? null : 'lost'
     if (this.callStore.oParticipants.length < 2) return 'call_lost'
     return this.oCallResponse ? null : 'not_reached' // the others go on

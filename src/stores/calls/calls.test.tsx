@@ -255,7 +255,8 @@ describe('a request', () => {
     expect(clara.people).toEqual([])
   })
 
-  it('that nobody answers is missed, not declined, and noted once on each side', async () => {
+  it('that nobody answers is missed, not declined, and noted once on each side; its caller reads so', async () => {
+    const tell = vi.spyOn(BaseStore, 'emitWarning')
     await exchange.call(anna, BEN)
     await exchange.wait(119_980)
     expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
@@ -264,6 +265,7 @@ describe('a request', () => {
     await exchange.wait(3000) // the tone that says so
     expect(people()).toEqual([])
     expect([anna.noted, ben.noted].map(list => list.map(({ isDeclined }) => isDeclined))).toEqual([[false], [false]])
+    expect(tell.mock.calls.map(([{ message }]) => message)).toEqual(['flash.warnings.participant_declined'])
   })
 
   it('waits while its devices are chosen, and takes that question along when it ends', async () => {
