@@ -65,6 +65,15 @@ describe.each(TEST_ENGINES)('jobs $name', ({ start }) => {
     expect(await ids()).toEqual(['3', '4', '5', '6'])
   })
 
+  it('hand over once what several devices have to hear', async () => {
+    const run = vi.spyOn(jobs, 'executeTransaction')
+    const [first, second] = ['one', 'two'].map(deviceId => ({ ...JOBS[2], id: deviceId, deviceId }))
+    await jobs.Job.createDeleteMultiple([first, second, { ...first, id: 'other', readIds: ['c'] } as Job])
+    const list = JSON.stringify(['other', 'b'])
+    expect(run.mock.lastCall![1].flatMap(({ values }) => values).filter(value => value === list)).toHaveLength(1)
+    expect((await jobs.Job.read.all()).slice(-3)).toEqual([first, second, { ...first, id: 'other', readIds: ['c'] }])
+  })
+
   it('ask nothing of the database for empty lists', async () => {
     const before = jobs.counter
     await jobs.Job.createDeleteMultiple([])

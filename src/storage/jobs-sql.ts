@@ -7,6 +7,21 @@ import type { SQLStatement, SQLValue } from './sql-connection'
 
 const insertJob = (job: Job) => insertRow('Job', JobTable.objectToRow(job))
 
+/** Several devices may have to hear of the same 10,000 messages: their list is handed over once. */
+function insertJobs(jobs: readonly Job[]): SQLStatement[] {
+  const jobsByList = new Map<string, string[]>()
+  const inserts = jobs.map(job => {
+    const { readIds, ...row } = JobTable.objectToRow(job)
+    if (readIds) jobsByList.set(readIds, [...(jobsByList.get(readIds) ?? []), job.id])
+    return insertRow('Job', row)
+  })
+  const lists = Array.from(jobsByList, ([readIds, ids]) => ({
+    statement: 'UPDATE Job SET readIds = ? WHERE id IN (SELECT value FROM json_each(?))',
+    values: [readIds, JSON.stringify(ids)],
+  }))
+  return [...inserts, ...lists]
+}
+
 const deleteBy = (column: string, value: SQLValue): SQLStatement => ({
   statement: `DELETE FROM Job WHERE ${column} = ?`,
   values: [value],
@@ -20,7 +35,7 @@ export class JobsSQL extends BaseSQL {
     /** Ends jobs and starts the ones that follow from them, all or nothing. */
     createDeleteMultiple: (jobs: Job[], deleteIds: string[] = []) =>
       this.executeAll('T JobsSQL.Job.createDeleteMultiple', [
-        ...jobs.map(insertJob),
+        ...insertJobs(jobs),
         ...deleteIds.map(id => deleteBy('id', id)),
       ]),
 

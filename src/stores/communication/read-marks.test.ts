@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { PeerMessageType } from '../transfer/peer-messages'
 import { setUpWorld, type TestDevice, type TestWorld } from '../transfer/test-delivery'
 
@@ -50,4 +50,17 @@ it('many messages that are read at once are few jobs, and a device with an earli
   for (const device of [desk, old]) expect(await device.db.Message.read.allUnreadIds()).toEqual([unread])
   expect(told.get(desk.deviceId)).toBeLessThan(5)
   expect(told.get(old.deviceId)).toBeGreaterThanOrEqual(MANY)
+})
+
+it('what is marked as read is told to the other devices, also if the app ends in between', async () => {
+  const before = phone.diskSteps
+  phone.onDiskStep = ({ number }) => {
+    if (number > before) phone.kill()
+  }
+  void phone.session.communicationStore.readAllMessages()
+  await vi.waitUntil(() => !phone.isRunning)
+  phone.onDiskStep = () => undefined
+  await phone.start()
+  await world.settle()
+  expect(await desk.db.Message.read.allUnreadIds()).toEqual(await phone.db.Message.read.allUnreadIds())
 })

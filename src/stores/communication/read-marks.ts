@@ -49,11 +49,16 @@ export class ReadMarks {
     const { read, update } = this.session.db.Message
     const ids = await (chatId ? read.unreadIdsByChatId(chatId) : read.allUnreadIds())
     if (!ids.length) return
+    const { registry } = this.session.jobsManagerStore
     try {
       for (const step of sliceArrayToChunks(ids, READ_STEP)) {
-        await update.readMultiple(step, true)
+        // What is marked is told, also if the app ends in between: the jobs are stored first, and tell what is marked by
+        // the time they run.
+        await registry.whileBusy(async () => {
+          await this.tellDevices(step)
+          await update.readMultiple(step, true)
+        })
         this.session.chatStore.handleReadAllMessages(step)
-        await this.tellDevices(step)
       }
     } finally {
       this.records.tellContactBooks(chatId ? { update: [chatId] } : undefined)
