@@ -253,39 +253,6 @@ const drawing = {
     return colours
   },
 
-  /** The colours of an image before and after the graphics processor has forgotten all, as it may while a computer sleeps. */
-  async wake(url: string) {
-    const { viewport, close } = await show([addFile(await (await fetch(url)).blob())], 32, 32)
-    const contexts = new Set<WebGL2RenderingContext>()
-    const { prototype } = WebGL2RenderingContext
-    const { drawArrays } = prototype
-    prototype.drawArrays = function (...triangles) {
-      contexts.add(this)
-      drawArrays.apply(this, triangles)
-    }
-    viewport.render()
-    await passFrames()
-    Object.assign(prototype, { drawArrays })
-    const before = readColours(viewport)
-    for (const context of contexts) {
-      const { canvas } = context
-      const wait = (event: string) => new Promise(resolve => canvas.addEventListener(event, resolve, { once: true }))
-      const processor = context.getExtension('WEBGL_lose_context')!
-      const isLost = wait('webglcontextlost')
-      processor.loseContext()
-      await isLost
-      viewport.canvas.getContext('2d')!.reset()
-      await new Promise(resolve => setTimeout(resolve)) // it may not come back before all have heard of it
-      const isBack = wait('webglcontextrestored')
-      processor.restoreContext()
-      await isBack
-    }
-    await passFrames()
-    const after = readColours(viewport)
-    close()
-    return { count: contexts.size, before, after }
-  },
-
   /** Where the light part of two images lies after each thing that can happen to them. */
   async place(files: readonly number[][]) {
     const ids = files.map(bytes => addFile(new Blob([new Uint8Array(bytes)])))

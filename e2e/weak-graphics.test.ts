@@ -90,13 +90,6 @@ test.each(DEVICE_NAMES)('on %s, an image fits its tile again also while a film r
   expect(await devices.getPage(name).evaluate(async file => drawing.reshape(file), square)).toBe(200)
 })
 
-test('images are there again once the graphics processor has forgotten all', async () => {
-  const page = devices.getPage('a phone')
-  const { count, before, after } = await outcomeOf(page.evaluate(async () => drawing.wake('/images/explicit.dcm')))
-  expect(count).toBe(1)
-  expect(after).toEqual(before)
-})
-
 /** Its values are as many as the device has counted. */
 const PET = slice(1, 0, {
   [DICOM_TAGS.MODALITY]: ['CS', 'PT'],

@@ -11,6 +11,7 @@ import { findOnPage } from './places'
 
 /** What vtk.js has built for a graphics processor, and whether that was set up. */
 type Built = {
+  getCanvas(): HTMLCanvasElement
   releaseGraphicsResources(): void
   prepareNodes(): void
   removeUnusedNodes(): void
@@ -55,6 +56,10 @@ export function drawAfterLoss(engine: RenderingEngine) {
     built.prepareNodes() // from here on nobody uses any of it
     built.removeUnusedNodes()
     built.setInitialized(false)
+    // While it keeps its size, browsers copy nothing of what is drawn from now on.
+    const canvas = built.getCanvas()
+    canvas.width++
+    canvas.width--
     engine.render()
   }
   eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, begin as EventListener)
