@@ -353,6 +353,18 @@ it('a file whose sending was stopped is not taken for one that its addressee has
   expect(clara.holds(file)).toBe(false)
 })
 
+it('who names a wrong size for a file keeps it from nobody to whom the user sends it', async () => {
+  const file = await makeFile(20, 1)
+  await bring(clara, makePayload({ senderId: CLARA }, [{ ...file, bytes: new Uint8Array(40) }]))
+  await clara.write([BEN], [file])
+  await world.until(() => ben.holds(file))
+  await world.rest()
+  await phone.write([DORA], [{ ...file, id: randomUUID() }])
+  await world.until(() => dora.announced.length > 0)
+  await world.pass(60_000)
+  expect(dora.holds(file)).toBe(true)
+})
+
 it('who only names a file interrupts nobody who brings it', async () => {
   const file = await makeFile(2 * FILE_SEGMENT_SIZE, 1)
   const payload = makePayload({}, [file])

@@ -1,4 +1,5 @@
 import { ArrivingBytes } from 'src/core/bytes/arriving-bytes'
+import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import type { FileRecord } from 'src/storage/records'
 import { type HeldFile, isSameKind } from '../communication/received-content'
 import type { MessageReceiver } from './message-receiver'
@@ -57,7 +58,9 @@ export class ItemReceiver {
           const next = await this.files.getNextSegment(hash, record, speakerId)
           if (record && next === null) {
             const { dir, type, size } = record
-            this.filesDirectories.set(hash, { dir, type, size })
+            // Whoever else has sent it may have named a wrong one. The user's devices differ in archives only.
+            const isSizeKnown = !!senderId || type === DICOM_ZIP_MIME
+            this.filesDirectories.set(hash, { dir, type, ...(isSizeKnown && { size }) })
           }
           return [itemHash, next] as const
         }
