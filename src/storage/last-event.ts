@@ -11,10 +11,19 @@ const SUMMARY_TEXT_LENGTH = 50
 
 type Counted = LastEventType.Image | LastEventType.Audio | LastEventType.Video | LastEventType.File
 
-const FILE_EVENTS: Partial<Record<AttachmentType, Counted>> = {
+const FILE_EVENTS: Readonly<Record<AttachmentType, Counted>> = {
   [AttachmentType.Image]: LastEventType.Image,
+  [AttachmentType.Svg]: LastEventType.File,
   [AttachmentType.Audio]: LastEventType.Audio,
   [AttachmentType.Video]: LastEventType.Video,
+  [AttachmentType.PDF]: LastEventType.File,
+  [AttachmentType.Zip]: LastEventType.File,
+  [AttachmentType.MedicalImage]: LastEventType.File,
+  [AttachmentType.Presentation]: LastEventType.File,
+  [AttachmentType.Spreadsheet]: LastEventType.File,
+  [AttachmentType.Text]: LastEventType.File,
+  [AttachmentType.Known]: LastEventType.File,
+  [AttachmentType.Unknown]: LastEventType.File,
 }
 
 /** More than enough for a preview in all but the strangest markup. */
@@ -69,7 +78,7 @@ type SummarizedMessage = MessageRecord & { files?: Pick<FileRecord, 'attachmentT
 function buildEditorLastEvent({ eHtml = '', files }: SummarizedMessage): LastEvent {
   const text = getSummaryText(eHtml)
   if (!files) return { type: LastEventType.Text, data: { text } }
-  const kinds = new Set(files.map(file => FILE_EVENTS[file.attachmentType] ?? LastEventType.File))
+  const kinds = new Set(files.map(file => FILE_EVENTS[file.attachmentType]))
   if (text ? kinds.size > 0 : kinds.size !== 1) return { type: LastEventType.Multimedia }
   const [type] = kinds
   return type ? { type, data: { count: files.length } } : { type: LastEventType.Text, data: { text } }

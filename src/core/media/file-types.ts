@@ -43,7 +43,19 @@ export const GIF_MIME = 'image/gif'
 export const JPEG_MIME = 'image/jpeg'
 export const SVG_MIME = 'image/svg+xml'
 
-const MIME_TYPES: Partial<Record<AttachmentType, string[]>> = {
+type Begun = AttachmentType.Image | AttachmentType.Audio | AttachmentType.Video
+
+/** These are known by how their MIME type begins; of drawings, also with what may follow it. */
+export const MIME_BEGINNINGS: Readonly<Record<Begun | AttachmentType.Svg, string>> = {
+  [AttachmentType.Svg]: 'image/svg', // before all other images
+  [AttachmentType.Image]: 'image',
+  [AttachmentType.Audio]: 'audio',
+  [AttachmentType.Video]: 'video',
+}
+
+type Listed = Exclude<AttachmentType, Begun | AttachmentType.Unknown>
+
+const MIME_TYPES: Readonly<Record<Listed, readonly [string, ...string[]]>> = {
   [AttachmentType.PDF]: [PDF_MIME],
   [AttachmentType.Svg]: [SVG_MIME],
   [AttachmentType.Zip]: [
@@ -120,17 +132,6 @@ const MIME_TYPES: Partial<Record<AttachmentType, string[]>> = {
 export const MIME_ATTACHMENT_TYPES: ReadonlyMap<string, AttachmentType> = new Map(
   Object.entries(MIME_TYPES).flatMap(([kind, types]) => types.map(type => [type, kind as AttachmentType] as const)),
 )
-
-/** The kinds that the viewer opens. */
-export const VIEWABLE_ATTACHMENT_TYPES: readonly AttachmentType[] = [
-  AttachmentType.Image,
-  AttachmentType.Svg,
-  AttachmentType.Text,
-  AttachmentType.Video,
-  AttachmentType.Audio,
-  AttachmentType.PDF,
-  AttachmentType.MedicalImage,
-]
 
 /** Where the preview of a stored file is found. */
 export enum ThumbKind {

@@ -64,15 +64,25 @@ export enum ViewMode {
   Unknown = 'Unknown',
 }
 
-export const VIEW_MODE_BY_ATTACHMENT_TYPE: Readonly<Partial<Record<AttachmentType, ViewMode>>> = {
-  [AttachmentType.Audio]: ViewMode.Player,
+/** Null for what the viewer doesn't open. */
+export const VIEW_MODE_BY_ATTACHMENT_TYPE: Readonly<Record<AttachmentType, ViewMode | null>> = {
   [AttachmentType.Image]: ViewMode.CsImage,
-  [AttachmentType.MedicalImage]: ViewMode.Dicom,
-  [AttachmentType.PDF]: ViewMode.Pdf,
-  [AttachmentType.Video]: ViewMode.Player,
   [AttachmentType.Svg]: ViewMode.Svg,
+  [AttachmentType.Audio]: ViewMode.Player,
+  [AttachmentType.Video]: ViewMode.Player,
+  [AttachmentType.PDF]: ViewMode.Pdf,
+  [AttachmentType.Zip]: null,
+  [AttachmentType.MedicalImage]: ViewMode.Dicom,
+  [AttachmentType.Presentation]: null,
+  [AttachmentType.Spreadsheet]: null,
   [AttachmentType.Text]: ViewMode.Text,
+  [AttachmentType.Known]: null,
+  [AttachmentType.Unknown]: null,
 }
+
+export const VIEWABLE_ATTACHMENT_TYPES: readonly AttachmentType[] = Object.values(AttachmentType).filter(
+  type => VIEW_MODE_BY_ATTACHMENT_TYPE[type],
+)
 
 /** Their content serves as thumbnail when they have none. */
 export const IMAGE_VIEW_MODES: readonly ViewMode[] = [ViewMode.CsImage, ViewMode.Image, ViewMode.Svg]

@@ -26,7 +26,7 @@ const PdfView = fetched(async () => (await import('./views/PdfView')).PdfView)
 const ReportView = fetched(async () => (await import('./views/ReportView')).ReportView)
 
 /** Each gets the store that belongs to its way of showing. */
-const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
+const VIEWS: Readonly<Record<ViewMode, ComponentType<ViewProps<any>> | null>> = {
   [ViewMode.CsImage]: PhotoView,
   [ViewMode.Image]: PictureView,
   [ViewMode.Svg]: PictureView,
@@ -37,6 +37,7 @@ const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
   [ViewMode.Player]: PlayerView,
   [ViewMode.Text]: TextView,
   [ViewMode.DicomSr]: ReportView,
+  [ViewMode.Unknown]: null,
 }
 
 type Props = { board: ViewerBoard; tile: TileName }

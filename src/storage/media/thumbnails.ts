@@ -121,14 +121,20 @@ async function drawCover(url: string): Promise<Blob | null> {
 /** Some readers of damaged files never answer. */
 const TIMEOUT_MS = 30_000
 
-/** The other kinds are shown by their name or icon. */
-const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob | null>>> = {
+/** The kinds with null are shown by their name or icon. */
+const THUMBNAILS: Readonly<Record<AttachmentType, ((url: string) => Promise<Blob | null>) | null>> = {
   [AttachmentType.Image]: drawOnWhite,
   [AttachmentType.Svg]: drawOnWhite,
   [AttachmentType.Video]: getVideoThumbnail,
   [AttachmentType.Audio]: drawCover,
-  [AttachmentType.Text]: async url => (await import('./text-picture')).getTextThumbnail(url),
   [AttachmentType.PDF]: async url => (await import('./pdf-picture')).getPdfThumbnail(url),
+  [AttachmentType.Zip]: null,
+  [AttachmentType.MedicalImage]: null, // a series brings its picture along
+  [AttachmentType.Presentation]: null,
+  [AttachmentType.Spreadsheet]: null,
+  [AttachmentType.Text]: async url => (await import('./text-picture')).getTextThumbnail(url),
+  [AttachmentType.Known]: null,
+  [AttachmentType.Unknown]: null,
 }
 
 /** Each film and document needs a decoder of its own, of which there are few. */

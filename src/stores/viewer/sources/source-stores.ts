@@ -14,17 +14,19 @@ import { ViewerTextStore } from './viewer-text-store'
 
 type MakeStore = new (session: SessionStore, source: Omit<ShownSource, 'store'>) => SourceStore
 
-/** What shows each kind. Kinds without an entry can't be shown. */
-const STORES: Partial<Record<ViewMode, MakeStore>> = {
+/** What shows each kind. */
+const STORES: Readonly<Record<ViewMode, MakeStore | null>> = {
   [ViewMode.CsImage]: ViewerCsImageStore,
   [ViewMode.Image]: ViewerSrc,
   [ViewMode.Svg]: ViewerSrc,
   [ViewMode.Pdf]: ViewerSrc,
   [ViewMode.Dicom]: ViewerCsDicom,
+  [ViewMode.DicomBiPlane]: null, // `splitSeries` gives it one
   [ViewMode.Player]: ViewerPlayerStore,
   [ViewMode.Text]: ViewerTextStore,
   [ViewMode.DicomSr]: ViewerDicomSrStore,
   [ViewMode.DicomPdf]: ViewerDicomPdfStore,
+  [ViewMode.Unknown]: null,
 }
 
 /** What is no image in a study. */
