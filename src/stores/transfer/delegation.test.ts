@@ -112,6 +112,23 @@ it('what has failed on the device that delivers, and is deleted there, its own d
   expect([await ben.read(id), await readStatuses(phone, id)]).toEqual([null, { [BEN]: DeliverStatus.Failed }])
 })
 
+it('what was deleted on the device that delivers its own does not deliver before it hears of that', async () => {
+  phone.roles = { copies: [desk.deviceId] }
+  for (const device of [phone, desk]) await device.start()
+  const id = await phone.write([BEN])
+  await world.until(() => phone.jobsCount === 1)
+  phone.kill()
+  await desk.session.communicationStore.deleteMessage(id, false)
+  phone.roles = { transmitter: desk.deviceId }
+  world.network.carry = ({ data }, pass) => {
+    if (typeof data === 'string' && data.includes(PeerMessageType.MessageStatus)) setTimeout(pass, 1000)
+    else pass()
+  }
+  for (const device of [ben, phone]) await device.start()
+  await wait(10)
+  expect([await ben.read(id), await readStatuses(phone, id)]).toEqual([null, { [BEN]: DeliverStatus.Failed }])
+})
+
 /** Plays it once for each frame, at which something happens. */
 async function deliverAtEachFrame(act: (id: string) => Promise<unknown>, look: (id: string) => Promise<unknown>) {
   for (const device of [phone, desk, ben]) await device.start()

@@ -3,7 +3,7 @@ import { MessageContext, SessionContext } from 'src/components/contexts'
 import type { useTranslation } from 'src/components/UI/use-translation'
 import { JobType } from 'src/core/job-enums'
 import { BaseStore } from 'src/core/base-store'
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { JobGroups } from 'src/stores/jobs/job-rules'
@@ -21,23 +21,27 @@ it.each([
   ['everybody has', [], [], { deliverTime: 1 }, false],
   ['somebody waits for', [JobType.DeliverQmailToExternalUser], [], {}, true],
   ['another own device delivers', [], [], {}, true],
+  ['is a call', [], [], {}, false, MessageType.Call],
   ['has failed on another own device', [], [], { deliverStatus: DeliverStatus.Failed }, false],
   ['an own device waits for the news of', [JobType.SyncQmailStatusesToInternalDevice], [], { deliverTime: 1 }, false],
   ['is still to be mailed', [], [{ id: 'm' }], { deliverTime: 1 }, true],
-])('who deletes a message that %s reads whether it still arrives', (_, types, cUnsentQmails, status, isLost) => {
-  const messageIndex = new JobGroups()
-  for (const type of types) messageIndex.put('m', { id: type, type, messageId: 'm' } as Job)
-  const jobsManagerStore = { messageIndex, findUncopied: () => [] }
-  const message = { data: { id: 'm' }, isOutgoing: true, oDeliverStatuses: new Map([['ben', status]]) }
-  render(
-    <SessionContext value={{ jobsManagerStore, communicationStore: { cUnsentQmails } } as unknown as SessionStore}>
-      <MessageContext value={message as unknown as MessageViewModel}>
-        <MessageDeletionModal />
-      </MessageContext>
-    </SessionContext>,
-  )
-  expect(screen.queryAllByText('delete_all_pending_jobs_content')).toHaveLength(isLost ? 1 : 0)
-})
+])(
+  'who deletes a message that %s reads whether it still arrives',
+  (_, types, cUnsentQmails, status, isLost, type = MessageType.Editor) => {
+    const messageIndex = new JobGroups()
+    for (const job of types) messageIndex.put('m', { id: job, type: job, messageId: 'm' } as Job)
+    const jobsManagerStore = { messageIndex, findUncopied: () => [] }
+    const message = { data: { id: 'm', type }, isOutgoing: true, oDeliverStatuses: new Map([['ben', status]]) }
+    render(
+      <SessionContext value={{ jobsManagerStore, communicationStore: { cUnsentQmails } } as unknown as SessionStore}>
+        <MessageContext value={message as unknown as MessageViewModel}>
+          <MessageDeletionModal />
+        </MessageContext>
+      </SessionContext>,
+    )
+    expect(screen.queryAllByText('delete_all_pending_jobs_content')).toHaveLength(isLost ? 1 : 0)
+  },
+)
 
 it('who deletes a message on a full disk is told that it stays', async () => {
   const tell = vi.spyOn(BaseStore, 'emitError').mockReturnValue()

@@ -5,7 +5,7 @@ import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import type { ReceiverStatus } from 'src/storage/records'
 import { isDelivery } from 'src/stores/jobs/job-rules'
 
@@ -15,13 +15,13 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const { data, isOutgoing, oDeliverStatuses, cancelDeletion, confirmDeletion } = useMessage()
   const [includeLinked, setIncludeLinked] = useState(true)
   const messagesIds = [data.id, ...(includeLinked && data.linkedId ? [data.linkedId] : [])]
-  const { jobsManagerStore, communicationStore } = useSession()
+  const { jobsManagerStore, communicationStore, userId } = useSession()
   const uncopied = jobsManagerStore.findUncopied({ messagesIds })
   // Another own device may deliver it, which then ends, too.
-  const isAwaited = ({ deliverTime, deliverStatus }: ReceiverStatus) =>
-    !deliverTime && (!deliverStatus || deliverStatus === DeliverStatus.Delegated)
+  const isWaiting = ([id, { deliverTime, deliverStatus }]: [string, ReceiverStatus]) =>
+    id !== userId && !deliverTime && (!deliverStatus || deliverStatus === DeliverStatus.Delegated)
   const isOnItsWay =
-    (isOutgoing && [...oDeliverStatuses.values()].some(isAwaited)) ||
+    (isOutgoing && data.type === MessageType.Editor && [...oDeliverStatuses].some(isWaiting)) ||
     messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isDelivery)) ||
     communicationStore.cUnsentQmails.some(({ id }) => messagesIds.includes(id))
   return (
