@@ -1,5 +1,6 @@
 import { Capacitor, CapacitorHttp } from '@capacitor/core'
 import { fromBase64 } from 'src/core/bytes/base64'
+import { readChunks } from 'src/core/bytes/read-chunks'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { desktopBridge } from 'src/core/desktop/desktop-bridge'
 import { within } from 'src/core/plugins/http'
@@ -16,22 +17,6 @@ export type ForeignFile = {
   content: Blob
   /** It is larger than what was read. */
   isCut: boolean
-}
-
-async function readUpTo(limit: number, body: ReadableStream<Uint8Array>) {
-  const reader = body.getReader()
-  const pieces: Uint8Array<ArrayBuffer>[] = []
-  let size = 0
-  let isDone = false
-  while (!isDone && size <= limit) {
-    const { done, value } = await reader.read()
-    isDone = done
-    if (!value) continue
-    pieces.push(new Uint8Array(value))
-    size += value.length
-  }
-  if (!isDone) await reader.cancel()
-  return new Blob(pieces)
 }
 
 /**
@@ -84,7 +69,7 @@ export async function readForeign(
       if (Capacitor.isNativePlatform()) return readByPhone(url, headers)
       const response = await ask(url, { credentials: 'omit', referrerPolicy: 'no-referrer', headers, signal })
       if (!response.ok || !response.body) return null
-      const content = await readUpTo(limit, response.body)
+      const content = new Blob(await readChunks(response.body, limit + 1)) // one more tells that there is more
       return { url: response.url || url, type: response.headers.get('Content-Type') ?? '', content }
     })
     // It may have led on to another one.

@@ -1,6 +1,6 @@
 import { AccountType } from 'src/core/account-types'
 import { within } from 'src/core/plugins/http'
-import { readAsDataUrl } from 'src/core/media/uploaded-file-reader'
+import { getBase64FromBlob } from 'src/core/bytes/data-url'
 import { isOwnOrigin } from './own-origin'
 
 /** Whether the back end gives the picture of such an account to people without a session, too. */
@@ -30,7 +30,7 @@ export async function fetchRemotePicture(url: string, id: string, token?: string
   try {
     const { openPortrait } = await import('src/core/media/portraits')
     const picture = await openPortrait(blob)
-    return picture ? await readAsDataUrl(picture) : ''
+    return picture ? await getBase64FromBlob(picture) : ''
   } catch {
     return null
   }

@@ -1,4 +1,5 @@
 import type CompressorType from 'compressorjs'
+import { getBase64FromBlob } from '../bytes/data-url'
 import { COMPRESSIBLE_IMAGE_TYPES, type PreviewImage, type UploadedFile, UploadMimeType } from './uploaded-file'
 
 export type CompressorOptions = Pick<CompressorType.Options, 'quality' | 'checkOrientation' | 'maxWidth' | 'maxHeight'>
@@ -7,15 +8,6 @@ type Page = Omit<PreviewImage, 'id'>
 
 /** Draws the pages of a PDF document. Whoever brings a renderer sets it; without one, documents have no previews. */
 export const pdfPages: { render?: (file: Blob, id?: string) => Promise<Page[]> } = {}
-
-export function readAsDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error ?? new Error('The file could not be read'))
-    reader.readAsDataURL(blob)
-  })
-}
 
 async function measureImage(src: string): Promise<Page> {
   const image = new Image()
@@ -50,7 +42,7 @@ export class UploadedFileReader {
 
   private async read(blob: Blob, id: string): Promise<UploadedFile> {
     const type = UploadedFileReader.getFileType(blob)
-    const base64 = await readAsDataUrl(blob)
+    const base64 = await getBase64FromBlob(blob)
     let pages: Page[] = []
     if (base64 && type === UploadMimeType.ApplicationPdf) pages = (await pdfPages.render?.(blob, this.id)) ?? []
     else if (base64 && COMPRESSIBLE_IMAGE_TYPES.includes(type)) pages = [await measureImage(base64)]

@@ -1,4 +1,5 @@
 import { Filesystem } from '@capacitor/filesystem'
+import { readChunks } from 'src/core/bytes/read-chunks'
 import { Environment } from 'src/core/environment'
 import { isDrawing } from 'src/core/media/drawings'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
@@ -32,20 +33,6 @@ async function readHttpRange(url: string, offset: number, length: number): Promi
   // Who doesn't know ranges sends everything: what follows the range may be long and stays unread.
   const start = new Blob(await readChunks(response.body, offset + length))
   return start.slice(offset, offset + length, response.headers.get('Content-Type') ?? '')
-}
-
-/** As many as hold so many bytes; the rest of the stream is let go. */
-async function readChunks(stream: ReadableStream<Uint8Array<ArrayBuffer>>, length: number) {
-  const reader = stream.getReader()
-  const chunks: Uint8Array<ArrayBuffer>[] = []
-  for (let count = 0; count < length; ) {
-    const { done, value } = await reader.read()
-    if (done) return chunks
-    chunks.push(value)
-    count += value.byteLength
-  }
-  await reader.cancel()
-  return chunks
 }
 
 /** The bytes from `offset` on, fewer at the end of the file; null when they can't be read. */

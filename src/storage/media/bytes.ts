@@ -1,16 +1,10 @@
+import { getBase64FromBlob } from 'src/core/bytes/data-url'
+
+export { getBase64FromBlob }
+
 /** What crosses a phone's native bridge as one text. */
 const BLOB_SLICE_SIZE = 25 * 1024 * 1024
 const GROUP_SIZE = 5
-
-export function getBase64FromBlob(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(new Error('getBase64FromBlob onerror'))
-    reader.onabort = () => reject(new Error('getBase64FromBlob onabort'))
-    reader.readAsDataURL(blob)
-  })
-}
 
 export const getBase64FromArrayBufferFile = (buffer: ArrayBuffer) => getBase64FromBlob(new Blob([buffer]))
 

@@ -1,5 +1,5 @@
 import { readForeign } from 'src/api/foreign-site'
-import { readAsDataUrl } from 'src/core/media/uploaded-file-reader'
+import { getBase64FromBlob } from 'src/core/bytes/data-url'
 import { MediaService } from 'src/storage/media-service'
 import { AttachmentType } from 'src/core/media/file-types'
 import { readPageFacts } from './page-facts'
@@ -15,7 +15,7 @@ async function fetchPicture(url: string | undefined): Promise<string | undefined
   const address = URL.createObjectURL(file.content)
   try {
     const picture = await MediaService.getThumbnail(AttachmentType.Image, address)
-    return picture ? await readAsDataUrl(picture) : undefined
+    return picture ? await getBase64FromBlob(picture) : undefined
   } catch {
     return undefined
   } finally {
