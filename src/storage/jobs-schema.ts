@@ -1,6 +1,6 @@
 import type { UpgradeStep } from './sql-connection'
 
-/** The upgrade list of a user's jobs database. Inserts list their values by position: columns are only appended. */
+/** The upgrade list of a user's jobs database. */
 export const JOBS_DB_SCHEMA: UpgradeStep[] = [
   {
     toVersion: 1,

@@ -1,7 +1,7 @@
 import { IS_CONFERENCE } from './main/conferences'
 import type { UpgradeStep } from './sql-connection'
 
-// Inserts list their values by position: columns are only ever appended, in a new step.
+// Small tables get their values by position: columns are only ever appended, in a new step.
 
 const SETTING = 'CREATE TABLE IF NOT EXISTS Setting (id TEXT NOT NULL PRIMARY KEY, value TEXT)'
 
