@@ -4,7 +4,7 @@ import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
 import { ATTACHMENT_TYPE_ICONS } from 'src/core/media/file-types'
 import { buildAllPalettes } from 'src/core/theme/palettes'
 import type { PrivateSQL } from 'src/storage/private-sql'
-import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import { Icon } from 'src/components/UI/Icon/Icon'
 import { applyTheme } from 'src/components/UI/theme'
 import styles from './files.module.css'
 import { listFiles, openStore, type StoredFile, storeFile } from './stored-files'
@@ -41,7 +41,7 @@ function Files({ db, stored }: { db: PrivateSQL; stored: StoredFile[] }) {
             {thumbnail ? (
               <img src={thumbnail} alt={name} />
             ) : (
-              <Icon name={ATTACHMENT_TYPE_ICONS[attachmentType] as IconName} size={48} />
+              <Icon name={ATTACHMENT_TYPE_ICONS[attachmentType]} size={48} />
             )}
             <div>
               <p>{name}</p>

@@ -26,11 +26,11 @@ export enum JobListKind {
   Notifications = 'Notifications',
 }
 
-export const JOB_LISTS: Readonly<Record<JobListKind, { icon: string; title: TextKey }>> = {
+export const JOB_LISTS = {
   [JobListKind.Pending]: { icon: 'mailTo', title: 'content.descriptions.pending_tasks' },
   [JobListKind.Failed]: { icon: 'elExpiredJobs', title: 'content.descriptions.failed_tasks' },
   [JobListKind.Notifications]: { icon: 'warning', title: 'content.descriptions.app_notifications' },
-}
+} as const satisfies Record<JobListKind, { icon: string; title: TextKey }>
 
 export enum JobFailReason {
   Expired = 'Expired',

@@ -18,7 +18,7 @@ export enum AttachmentType {
 /** What a camera or microphone gives. */
 export type CapturedType = AttachmentType.Image | AttachmentType.Video | AttachmentType.Audio
 
-export const ATTACHMENT_TYPE_ICONS: Readonly<Record<AttachmentType, string>> = {
+export const ATTACHMENT_TYPE_ICONS = {
   [AttachmentType.Image]: 'imageTiny',
   [AttachmentType.Svg]: 'imageTiny',
   [AttachmentType.Audio]: 'audio',
@@ -31,7 +31,7 @@ export const ATTACHMENT_TYPE_ICONS: Readonly<Record<AttachmentType, string>> = {
   [AttachmentType.Text]: 'paragraphSymbol',
   [AttachmentType.Known]: 'file',
   [AttachmentType.Unknown]: 'file',
-}
+} as const satisfies Record<AttachmentType, string>
 
 export const PDF_MIME = 'application/pdf'
 export const DICOM_MIME = 'application/dicom'

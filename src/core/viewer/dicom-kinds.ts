@@ -24,7 +24,7 @@ const SOP_CLASS_PREFIXES: readonly (readonly [prefix: string, type: SopClassType
   ['1.2.840.10008.5.1.4.1.1.9', SopClassType.ECG],
 ]
 
-export const SOP_CLASS_ICONS: Readonly<Record<SopClassType, string>> = {
+export const SOP_CLASS_ICONS = {
   [SopClassType.Default]: 'dicomGeneralIcon',
   [SopClassType.SR]: 'dicomStructureReport',
   [SopClassType.PS]: 'dicomPresentationState',
@@ -32,7 +32,7 @@ export const SOP_CLASS_ICONS: Readonly<Record<SopClassType, string>> = {
   [SopClassType.ECG]: 'dicomEcgFile',
   [SopClassType.PDF]: 'dicomPdfReport',
   [SopClassType.Audio]: 'dicomAudioFile',
-}
+} as const satisfies Record<SopClassType, string>
 
 export function getSopClassType(uid: string): SopClassType {
   return SOP_CLASS_PREFIXES.find(([prefix]) => uid.startsWith(prefix))?.[1] ?? SopClassType.Default

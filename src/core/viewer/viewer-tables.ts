@@ -147,7 +147,7 @@ type ViewerMenuGroup = {
   group: Group
   label: TextKey
   /** None: the icon of the tool bound in this group. */
-  icon?: string
+  icon?: 'cvLayoutGeneral' | 'cvCube' | 'misc'
   binds: readonly ViewerBind[]
   isMedical?: boolean
   enabledModalities?: readonly Modality[]

@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { useSession } from 'src/components/contexts'
-import type { IconName } from 'src/components/UI/Icon/Icon'
 import { Placeholder } from 'src/components/UI/Placeholder/Placeholder'
 import { OverlayLoader } from 'src/components/UI/Preloader/Preloader'
 import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
@@ -37,7 +36,7 @@ const Lists = observer(function Lists() {
         className={styles.tabs}
         tabs={Object.values(JobListKind).map(id => ({
           id,
-          icon: JOB_LISTS[id].icon as IconName,
+          icon: JOB_LISTS[id].icon,
           text: JOB_LISTS[id].title,
           count: counts[id],
           communication: id === JobListKind.Failed,

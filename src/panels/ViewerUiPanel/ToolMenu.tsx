@@ -83,7 +83,7 @@ export function ToolMenu({ label, icon, binds, isActive, isOn, reason, onChoose,
                 focusOnHover={({ currentTarget }) => hasFocusAround(currentTarget)}
                 onClick={() => onChoose(bind)}
               >
-                <Icon name={VIEWER_BINDS[bind].icon as IconName} size={24} />
+                <Icon name={VIEWER_BINDS[bind].icon} size={24} />
                 <span className={styles.name}>{t(VIEWER_BINDS[bind].label)}</span>
               </MenuItem>
             </Fragment>

@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { attempt } from 'src/components/attempt'
 import { Button } from 'src/components/UI/Button/Button'
 import { classNames } from 'src/components/UI/class-names'
-import type { IconName } from 'src/components/UI/Icon/Icon'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
@@ -60,7 +59,7 @@ const ToolMenus = observer(function ToolMenus({ board }: Props) {
       <ToolMenu
         key={group}
         label={label}
-        icon={(icon ?? VIEWER_BINDS[current].icon) as IconName}
+        icon={icon ?? VIEWER_BINDS[current].icon}
         binds={binds}
         isActive={cActiveBindsStore?.cActiveBindGroup === group}
         isOn={board.isBindOn}

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { Fragment, useEffect, useRef } from 'react'
 import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
-import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import { Icon } from 'src/components/UI/Icon/Icon'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { formatDateTime } from 'src/core/formatters'
 import { BiPlaneImageType, SortedThumbType, ViewMode } from 'src/core/viewer/viewer-sources'
@@ -81,7 +81,7 @@ const Thumbnail = observer(function Thumbnail({ board, source, plane }: Thumbnai
           <img src={store.oThumbUrl} alt="" draggable={false} decoding="async" onError={store.thumbViewError} />
         ) : (
           <Icon
-            name={MessageFileViewModel.getFileIcon(attachmentType, dicomMetadata?.sopClassType) as IconName}
+            name={MessageFileViewModel.getFileIcon(attachmentType, dicomMetadata?.sopClassType)}
             size={56}
             className={classNames(styles.glyph, !store && styles.unseen)}
           />

@@ -151,7 +151,7 @@ export class MessageFileViewModel extends BaseStore {
     return drawing && URL.createObjectURL(drawing)
   }
 
-  static getFileIcon(attachmentType: AttachmentType, sopClassType?: SopClassType): string {
+  static getFileIcon(attachmentType: AttachmentType, sopClassType?: SopClassType) {
     if (sopClassType) return SOP_CLASS_ICONS[sopClassType]
     return attachmentType === AttachmentType.MedicalImage ? 'dicomGeneralIcon' : ATTACHMENT_TYPE_ICONS[attachmentType]
   }

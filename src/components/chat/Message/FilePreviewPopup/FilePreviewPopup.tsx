@@ -40,7 +40,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
   const { data, el, oDir, oExist } = useMessageFile()
   const { saveFile, saveAllFiles } = chatStore._chatFileSaveStore
   const size = describeFileSize(data.size)
-  const icon = MessageFileViewModel.getFileIcon(data.attachmentType, data.dicomMetadata?.sopClassType) as IconName
+  const icon = MessageFileViewModel.getFileIcon(data.attachmentType, data.dicomMetadata?.sopClassType)
   const isViewable = VIEWABLE_ATTACHMENT_TYPES.includes(data.attachmentType)
 
   const actions: { text: TextKey; icon: IconName; enabled: boolean; run: () => unknown }[] = [
