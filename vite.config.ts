@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react'
 import type { BuildEnvironmentOptions, Plugin, Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
+import { domLibraries } from './scripts/dom-libraries.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
@@ -92,16 +93,24 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', environment: 'node', include: ['{src,study-query,server,shell,scripts}/**/*.test.ts'] },
+        test: {
+          name: 'unit',
+          environment: 'node',
+          include: ['{src,study-query,server,shell,scripts}/**/*.test.ts'],
+          alias: domLibraries,
+          globalSetup: ['scripts/dom-libraries.ts'],
+        },
       },
       {
         extends: true,
         test: {
           name: 'dom',
-          environment: 'happy-dom',
+          environment: './scripts/dom-environment.ts',
           pool: 'threads', // begin sooner than processes, which only tests of time zones and of the back end need
           include: ['{src,study-query}/**/*.test.tsx'],
           setupFiles: ['scripts/dom-setup.ts'],
+          alias: domLibraries,
+          globalSetup: ['scripts/dom-libraries.ts'],
         },
       },
       {
