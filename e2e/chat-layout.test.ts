@@ -32,6 +32,19 @@ test('in a wide panel, what is read, written and pressed stays together', async 
   expect(article.x + article.width).toBe(2560) // its band runs through
 })
 
+test.each(['en', 'ar'] as const)(
+  'beside a wide table, a quoted letter has lines as wide as a phone: %s',
+  async language => {
+    const cells = '<td>Thrombocytes</td>'.repeat(9)
+    const eHtml = `<blockquote dir="ltr"><p>${'A line. '.repeat(50)}</p><table><tr>${cells}</tr></table></blockquote>`
+    const page = await openChat({ viewport: { width: 360, height: 740 } }, eHtml)
+    await inside.setLook(page, { language })
+    await page.locator(`html[dir=${language === 'ar' ? 'rtl' : 'ltr'}]`).waitFor({ state: 'attached' })
+    const line = page.getByRole('article').locator('blockquote p')
+    await expect.poll(async () => (await readStillBox(line)).width).toBeLessThan(360)
+  },
+)
+
 test('in a narrow panel the filters stand side by side in each language, and a finger meets all of them', async () => {
   const page = await openChat({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   const filters = page.locator('#scrollableChat [aria-haspopup][aria-expanded]:not(.tox *)')
