@@ -38,6 +38,7 @@ it.each([
   'letter-spacing: calc(-1em)',
   'width: 0px',
   'white-space: nowrap',
+  'text-wrap-mode: nowrap',
   'font-style: oblique 89deg',
   "list-style-type: '5'",
 ])('%s takes no line out of sight', async style => {

@@ -100,8 +100,10 @@ function clean(element: Element) {
       if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)
     }
     // Tables and reports are as wide as their lines. Others would leave the page, perhaps at the left.
-    const isWhole = /^(nowrap|pre)$/.test(style.whiteSpace) && !HAS_SIZE.test(localName) && localName !== 'pre'
-    if (isWhole) style.whiteSpace = style.whiteSpace === 'pre' ? 'pre-wrap' : ''
+    if (!HAS_SIZE.test(localName) && localName !== 'pre') {
+      if (/^(nowrap|pre)$/.test(style.whiteSpace)) style.whiteSpace = style.whiteSpace === 'pre' ? 'pre-wrap' : ''
+      if (style.getPropertyValue('text-wrap-mode') === 'nowrap') style.removeProperty('text-wrap-mode')
+    }
     if (!style.length) element.removeAttribute('style')
   }
   if (STRANGE_FONT.test(element.getAttribute('face') ?? '')) element.removeAttribute('face')
