@@ -64,6 +64,10 @@ it.each([
   ],
   ['a map of small pictures', times(1000, i => `<image href="${picture(200, i % 250)}"/>`)],
   ['a photo with a large font', `<style>/*${'a'.repeat(2e6)}*/</style><image href="${picture(4000)}"/>`],
+  [
+    'what was cut out of another drawing',
+    `<g style="fill:url(#SVGID_1_)" mask="url(#m-1)">${DOT}</g><use href="#gone"/>`,
+  ],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)

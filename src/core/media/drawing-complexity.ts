@@ -44,6 +44,8 @@ const MAX_SELECTIONS = 5e6
 /** Names only. Others, such as those of links, fit in a browser and not in the copy that is read here. */
 const PLAIN_SELECTOR = /^[\w\s.#*,>+~\u0080-\uffff-]+$/
 
+/** Many drawings still name parts that somebody has taken away. By other names, a browser may find what isn't found here. */
+const PLAIN_NAME = /^[\w-]+$/
 /** An address in a style. Signs that could end it at another place are thrown out before. */
 const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]*))\s*\)/gi
 const PICTURE = /^image\/(bmp|gif|jpe?g|png|webp)$/
@@ -212,7 +214,7 @@ class Counter {
     const found = own.flatMap(address => {
       const id = address.slice(1)
       const targets = new Set([id, decode(id)].flatMap(known => this.ids.get(known) ?? []))
-      if (!targets.size) throw new TooMuch()
+      if (!targets.size && !PLAIN_NAME.test(id)) throw new TooMuch()
       return [...targets]
     })
     return found.filter(({ localName }) => !/Gradient$/.test(localName))
