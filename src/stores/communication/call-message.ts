@@ -35,17 +35,24 @@ function getDuration(events: CallHistory[string] = []): number {
   return start && stop ? stop.time - start.time : 0
 }
 
-export function makeCallMessage(call: EndedCall, ownId: string, createdAt: number, endedAt: number): MessageRecord {
+/** How long ago the last one left: a device that has slept learns late that the call is over. */
+function getAge(history: CallHistory, now: number): number {
+  const times = Object.values(history).flatMap(events => events.map(({ time }) => time))
+  return times.length ? Math.max(0, now - Math.max(...times)) : 0
+}
+
+/** `savedAt` is now by the server's clock, `now` by the one of this device, as in the history. */
+export function makeCallMessage(call: EndedCall, ownId: string, savedAt: number, now: number): MessageRecord {
   const { callId, remoteSenderId, receiverId, historyData, declined, merged, messageId = crypto.randomUUID() } = call
-  const cHistory = closeHistory(historyData, endedAt)
+  const cHistory = closeHistory(historyData, now)
   // Of several people, each one's chat tells how long that one was there.
   const duration = getDuration(remoteSenderId ? (cHistory[ownId] ?? cHistory[LOCAL_PARTICIPANT]) : cHistory[receiverId])
   return {
     id: messageId,
     type: MessageType.Call,
     ...(remoteSenderId && { senderId: remoteSenderId }),
-    createdAt,
-    savedAt: createdAt,
+    createdAt: savedAt - getAge(cHistory, now),
+    savedAt,
     draft: false,
     read: !remoteSenderId || duration > 0 || declined || merged,
     cCallId: callId,

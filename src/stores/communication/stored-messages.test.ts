@@ -336,6 +336,17 @@ it('calls and requests have the server’s time, as all messages: they keep thei
   for (const { createdAt } of [call, request]) expect(Math.abs(createdAt + DAY - Date.now())).toBeLessThan(DAY / 2)
 })
 
+it('a call that ended when somebody closed the laptop stands at that time, not at the one of the next morning', async () => {
+  const NIGHT = 8 * 3_600_000
+  const closedAt = Date.now() - NIGHT
+  const id = randomUUID()
+  const history = { [OWN]: [{ type: Stop, time: closedAt }], [ANNA]: [{ type: Stop, time: closedAt }] }
+  await store.createCallMessage(randomUUID(), ANNA, OWN, history, false, false, id)
+  const { createdAt, savedAt } = (await device.read(id))!
+  expect(savedAt - createdAt).toBeGreaterThanOrEqual(NIGHT)
+  expect(savedAt - createdAt).toBeLessThan(NIGHT + 60_000)
+})
+
 it('an index of nothing needs no question; of messages it is made while nothing arrives', async () => {
   const { socketApi } = device.session._root
   const steps: (number | null)[] = []
