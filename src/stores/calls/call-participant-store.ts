@@ -330,9 +330,11 @@ export class CallParticipantStore extends BaseStore {
       return this.oIsOnline ? 'declined' : 'not_reached' // who is there has let it ring
     }
     if (this.oCallResponse === CallResponse.Declined || this.callStore.isRefused) return 'declined'
-    if (this._session.oRegisteredToSocket) return this.oIsOnline || !this.oCallResponse ? null : 'lost'
-    if (this.callStore.oParticipants.length < 2) return 'call_lost'
-    return this.oCallResponse ? null : 'not_reached' // the others go on
+    const { oRegisteredToSocket } = this._session
+    if (oRegisteredToSocket && this.oIsOnline) return null
+    if (!oRegisteredToSocket && this.callStore.oParticipants.length < 2) return 'call_lost'
+    if (!this.oCallResponse) return 'not_reached'
+    return oRegisteredToSocket ? 'lost' : null // the others go on
   }
 
   private tellReason() {

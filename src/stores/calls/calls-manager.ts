@@ -112,7 +112,7 @@ export class CallsManager extends BaseStore {
       this.setMakingCall(false)
     }
     const known = ids.length ? this.cCallsList.find(call => isCallWith(call, ids)) : undefined
-    if (known?.isRefused) known.destroy()
+    if (known?.isRefused) known.closeCall()
     if (known && !known.destroyed) this.takeUp(known, withVideo)
     else if (ids.length) askPermission(session, ids, () => this.startCall(ids, withVideo, inviter))
   }

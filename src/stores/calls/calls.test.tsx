@@ -268,6 +268,18 @@ describe('a request', () => {
     expect(tell.mock.calls.map(([{ message }]) => message)).toEqual(['flash.warnings.participant_declined'])
   })
 
+  it('to somebody whose device falls asleep while it rings ends after a minute, and all others read why', async () => {
+    const clara = exchange.add(CLARA)
+    await exchange.call(anna, BEN, CLARA)
+    callOf(clara).acceptCall(false)
+    await exchange.wait()
+    const tell = vi.spyOn(BaseStore, 'emitWarning')
+    exchange.sleep(ben)
+    await exchange.pass(61_000)
+    const told = tell.mock.calls.map(([{ message }]) => message)
+    expect([anna.people, told]).toEqual([['Speaking'], Array(2).fill('flash.warnings.participant_not_reached')])
+  })
+
   it('waits while its devices are chosen, and takes that question along when it ends', async () => {
     Object.assign(ben.settings, { areDevicesReadyForCom: () => false })
     await exchange.call(anna, BEN)
@@ -822,8 +834,9 @@ describe('one hears', () => {
 
     await exchange.call(anna, BEN)
     Object.assign(ben.settings, { oRejectCalls: false })
+    const tell = vi.spyOn(BaseStore, 'emitWarning')
     await exchange.call(anna, BEN) // at once, by the same button
-    expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
+    expect([people(), tell.mock.calls]).toEqual([['RemoteAccepting', 'LocalAccepting'], []])
   })
 })
 
