@@ -12,7 +12,6 @@ import { getTransceiverId } from './transceiver-id'
 
 export { getTransceiverId }
 
-/** As the signalling server names the device that speaks, from its registration. */
 /** Browsers open a few hundred connections in all: nobody takes them up with ever more devices. */
 const MAX_DEVICES = 20
 
