@@ -33,10 +33,11 @@ export class Delegations {
   /** The other device has all that there is of the message. Answers the jobs that end with it. */
   async handOver(messageId: string, deviceId: string): Promise<string[]> {
     const jobs = this.registry.messageIndex.list(messageId).filter(job => !job.failed)
-    const deliveries = jobs.filter(isDelivery)
+    // What that device has left to this one is its own affair again.
+    const deliveries = jobs.filter(isDelivery).filter(job => job.deviceId !== deviceId)
     // Copies for further devices stay, too: that one may be switched off before they are made. And it still has to hear
     // what has changed since it was asked.
-    const done = jobs.filter(job => !isDelivery(job) && (job.type === NEWS) !== (job.deviceId === deviceId))
+    const done = jobs.filter(job => (job.type === NEWS) !== (job.deviceId === deviceId))
     done.forEach(this.registry.unregisterPendingJob)
     for (const job of deliveries) this.registry.registerPendingJob({ ...job, takenBy: deviceId, lacks: undefined })
     await this.session.communicationStore.updateMessageReceiversDelegated(messageId)

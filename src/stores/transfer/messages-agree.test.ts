@@ -93,6 +93,19 @@ const TOLD: [name: string, people: Beginning[], steps: ToldStep[]][] = [
       ['write', 0, 0, 0, 600_000],
     ],
   ],
+  [
+    'another device becomes the favourite, and then a third one, while a message waits',
+    [
+      { devices: 3, favorite: 0, copies: 2, late: 0 },
+      { devices: 2, favorite: 1, copies: 3, late: 7 },
+    ],
+    [
+      ['write', 0, 885, 79, 0],
+      ['favorite', 56, 0, 0, 60_000],
+      ['mail', 28, 104, 598, 5000],
+      ['favorite', 55, 0, 0, 1000],
+    ],
+  ],
   ...(['gets', 'sends'] as const).map((does, who): (typeof TOLD)[0] => [
     `a phone is put away in the middle of a file that it ${does}`,
     [
