@@ -1,12 +1,11 @@
-import 'core-js/actual/promise/with-resolvers.js'
 import { readFile } from 'node:fs/promises'
 import type { Locator, Page } from 'playwright-core'
-import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { DRAWN, LETTER_HTML, listWords, POINTS, tidy } from './letters.ts'
 import { getField } from './message-field.ts'
+import { readPdf } from './read-pdf.ts'
 import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -53,28 +52,15 @@ const look = (text: Locator) =>
     return { seen, faults }
   }, POINTS)
 
-/** What is written in a document, line by line, and the pictures in it. */
-async function readPdf(data: Buffer) {
-  const pdf = await getDocument({ data: new Uint8Array(data), verbosity: 0 }).promise
-  let text = ''
-  for (let i = 1; i <= pdf.numPages; i++) {
-    const page = await pdf.getPage(i)
-    const [, , width, height] = page.view
-    for (const item of (await page.getTextContent()).items) {
-      if (!('str' in item)) continue
-      const [, , , , x, y] = item.transform as number[]
-      const isInside = x >= 0 && x + item.width <= width && y >= 0 && y <= height
-      text += (isInside ? item.str : `(${item.str} beyond the page)`) + (item.hasEOL ? '\n' : '')
-    }
-    text += '\n'
-  }
+/** The pictures in a document. */
+function readPictures(data: Buffer) {
   const pictures: string[] = []
   for (let at = data.indexOf('\xff\xd8\xff', 0, 'latin1'); at >= 0; ) {
     const end = data.indexOf('endstream', at)
     pictures.push(data.toString('base64', at, end))
     at = data.indexOf('\xff\xd8\xff', end, 'latin1')
   }
-  return { text, pictures }
+  return pictures
 }
 
 /** Of lines, those that none of the pictures shows as this browser draws them. */
@@ -156,7 +142,7 @@ async function readPrint(page: Page, press: () => Promise<void>) {
   const printed = await page.waitForFunction(() => (globalThis as { printed?: string }).printed)
   const paper = await page.context().newPage()
   await paper.setContent((await printed.jsonValue())!)
-  const { text } = await readPdf(await paper.pdf({ format: 'A4', preferCSSPageSize: true, printBackground: true }))
+  const text = await readPdf(await paper.pdf({ format: 'A4', preferCSSPageSize: true, printBackground: true }))
   await paper.close()
   return text
 }
@@ -204,7 +190,7 @@ test('letters of clinics are read as they were written: in the chat, on a phone,
   const draftPrint = await outcomeOf(readPrint(page, () => getField(page).press('Control+p')))
   const download = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Save as PDF' }).click()
-  const pdf = await outcomeOf(download.then(async file => readPdf(await readFile(await file.path()))))
+  const pdf = await outcomeOf(download.then(async file => readFile(await file.path())))
   await inside.writeDraft(page, '')
   await check('chat at 1440', message.locator('.letter'))
   const chatPrint = await outcomeOf(
@@ -223,6 +209,8 @@ test('letters of clinics are read as they were written: in the chat, on a phone,
   })
   expect(listReadable(chatPrint)).toEqual(listReadable(numbered))
   expect(listReadable(draftPrint)).toEqual(listReadable(numbered))
-  expect(listWords(pdf.text)).toEqual(listWords(DRAWN.reduce((text, line) => text.replace(line, ' '), numbered)))
-  expect(await findUndrawn(page, DRAWN, pdf.pictures)).toEqual([])
+  expect(listWords(await outcomeOf(readPdf(pdf)))).toEqual(
+    listWords(DRAWN.reduce((text, line) => text.replace(line, ' '), numbered)),
+  )
+  expect(await findUndrawn(page, DRAWN, readPictures(pdf))).toEqual([])
 })

@@ -1,6 +1,8 @@
+import { toBase64 } from 'src/core/bytes/base64'
 import { toPlainText } from 'src/core/html/plain-text'
 import { createContentElement } from 'src/stores/chat/clean-content'
 import { serializeStored } from 'src/stores/communication/email-html'
+import { createPdf } from 'src/stores/editor/draft-pdf'
 import { cleanPastedHtml } from 'src/stores/editor/pasted-html'
 
 /** As a person reads it on the page. */
@@ -46,6 +48,7 @@ const reading = {
   createContentElement,
   lookAt,
   onPage: read,
+  asPdf: async (html: string) => toBase64(new Uint8Array(await (await createPdf(html)).arrayBuffer())),
   pasted: async (html: string) => read(await getPastedHtml(html)),
   received: async (html: string) => read(await createContentElement(html)),
   mailed: async (html: string) => (await serializeStored(html, async () => null)).html,

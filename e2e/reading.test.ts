@@ -1,8 +1,11 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { writeLetter } from './chance-letters.ts'
 import { servePageModule } from './page-module.ts'
+import { readPdf } from './read-pdf.ts'
 import type { Reading } from './reading-page.ts'
+import { outcomeOf } from './waiting.ts'
 
 declare const reading: Reading
 
@@ -283,4 +286,32 @@ test('a long text is cleaned in pieces, between which the page goes on', async (
   })
   expect([lines, last]).toEqual([40_000, 'Line 39999'])
   expect(turns).toBeGreaterThan(5)
+})
+
+/** `LETTERS=3000` tries so many, in documents of 30. */
+const LETTERS = Number(process.env.LETTERS ?? 90)
+
+test('letters that are put together by chance have the same words and numbers in their PDF, as far apart', async () => {
+  const faults: string[][] = []
+  for (let seed = 0; seed < LETTERS; seed += 30) {
+    const html = Array.from({ length: 30 }, (_, i) => `${writeLetter(seed + i)}<p>Letter ${seed + i}</p>`).join('')
+    const [seen, pdf] = await page.evaluate(
+      async ([html, numbered]) => [reading.onPage(numbered), await reading.asPdf(html)],
+      [html, html.replace(/<li data-point="(.+?)">/g, '<li>$1 ')],
+    )
+    const [written, read] = [seen, await outcomeOf(readPdf(Buffer.from(pdf, 'base64')))].map(text =>
+      text.normalize('NFKC').trim().split(/\s+/),
+    )
+    const at = written.findIndex((word, i) => word !== read[i])
+    if (at >= 0 || read.length > written.length)
+      faults.push([written, read].map(words => words.slice(at - 5, at + 9).join(' ')))
+  }
+  expect(faults).toEqual([])
+})
+
+test('in a PDF, a dose is in one line with its plan also where it is bold', async () => {
+  const lines = Array.from({ length: 40 }, (_, i) => `<p>${'.'.repeat(i)}${' 1-0-<b>2</b>'.repeat(30)}</p>`)
+  const pdf = await page.evaluate(html => reading.asPdf(html), lines.join(''))
+  const text = await outcomeOf(readPdf(Buffer.from(pdf, 'base64')))
+  expect(new Set(text.match(/\d\S*/g))).toEqual(new Set(['1-0-2']))
 })

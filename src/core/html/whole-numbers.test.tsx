@@ -10,13 +10,21 @@ test.each([
   ['<li>12 500 units, 1\u2009245\u2009000.5/µl</li>', '[12 500] units, [1\u2009245\u2009000.5]/µl'],
   ['50 mg 100 ml, 4 times, 17.25, -5, T-2031', '50 mg 100 ml, 4 times, 17.25, -5, T-2031'],
   [`${TABLE}<pre>1-0-1</pre>`, '1-0-1'],
+  // One dose of a plan is bold, as it has changed.
+  [
+    '<p>1-0-<b>2</b>, 12 <b>500<img></b>; <i>½</i>-0-<a>1</a></p><p>1-0-</p>5',
+    '[1-0-][+2], [12 ][+500]; [½][+-0-][+1][1-0]-5',
+  ],
   ['<style>a { margin: 0 100px }</style>', 'a { margin: 0 100px }'],
   ['<p>1.2.840.113619.2.55.3.283111.5-1</p>', '1.2.840.113619.2.55.3.283111.5-1'],
 ])('in %s each number stands in one line, unless it is longer than a phone is wide', (html, expected) => {
   const text = document.createElement('div')
   text.innerHTML = html
   for (let i = 0; i < 2; i++) keepNumbersWhole(text)
-  for (const whole of text.querySelectorAll('.wholeNumber')) whole.replaceWith(`[${whole.textContent}]`)
+  for (const whole of text.querySelectorAll('.wholeNumber')) {
+    const mark = whole.matches('.joinedNumber') ? '+' : ''
+    whole.replaceWith(`[${mark}${whole.textContent}]`)
+  }
   expect(text.textContent).toBe(expected)
 })
 

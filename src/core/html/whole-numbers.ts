@@ -1,3 +1,5 @@
+import { readLines } from './number-order'
+
 /** The texts that a pattern finds; reports keep their lines by themselves. */
 function findTexts(root: Element, pattern: RegExp): Text[] {
   const found: Text[] = []
@@ -14,25 +16,53 @@ export const findInCells = (root: Element, pattern: RegExp): Text[] =>
 
 /** The class of what stands in one line. */
 const WHOLE = 'wholeNumber'
+/** The class of what goes on with the number before it, as in "1-0-<b>2</b>". */
+const JOINED = 'joinedNumber'
 const NUMBER = '[\\d¼-¾](?:[\\d.,:/]*[\\d¼-¾])?'
 /** A few of its parts at most: a row of values has many. */
-const PARTED = new RegExp(`((?<![\\d¼-¾.,:/–-])${NUMBER}(?:(?:[-–]|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){1,4})`)
+const PARTED = new RegExp(`(?<![\\d¼-¾.,:/–-])${NUMBER}(?:(?:[-–]|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){1,4}`, 'g')
 
 /** What is longer may be broken: a phone would not show it whole. */
 const MAX_LENGTH = 30
 
+type Part = { start: number; end: number }
+
+const findNumbers = (text: string): Part[] =>
+  Array.from(text.matchAll(PARTED), ({ 0: number, index }) => ({ start: index, end: index + number.length })).filter(
+    ({ start, end }) => end - start <= MAX_LENGTH,
+  )
+
+function wrap(text: Text, numbers: readonly Part[], offset: number) {
+  const { data, ownerDocument: page } = text
+  const parts = page.createDocumentFragment()
+  let at = 0
+  for (const { start, end } of numbers) {
+    const from = Math.max(start - offset, 0)
+    const className = start < offset ? `${WHOLE} ${JOINED}` : WHOLE
+    const textContent = data.slice(from, end - offset)
+    parts.append(data.slice(at, from), Object.assign(page.createElement('span'), { className, textContent }))
+    at = end - offset
+  }
+  parts.append(data.slice(at))
+  parts.normalize() // without empty texts
+  text.replaceWith(parts)
+}
+
 /** Browsers break a line behind a hyphen or a blank: at its end "1-0-1" and "12 500" would be other numbers. */
 export function keepNumbersWhole(root: Element) {
-  const page = root.ownerDocument
-  for (const text of findTexts(root, PARTED)) {
-    if (text.parentElement!.className === WHOLE) continue
-    const parts = page.createDocumentFragment()
-    for (const [i, part] of text.data.split(PARTED).entries()) {
-      if (!part) continue
-      if (i % 2 && part.length <= MAX_LENGTH)
-        parts.append(Object.assign(page.createElement('span'), { className: WHOLE, textContent: part }))
-      else parts.append(part)
+  for (const line of readLines(root)) {
+    const numbers = findNumbers(line.map(({ nodeValue }) => nodeValue ?? '').join(''))
+    if (!numbers.length) continue
+    let [start, next] = [0, 0]
+    for (const text of line) {
+      if (!text.nodeValue) continue
+      const end = start + text.nodeValue.length
+      const first = next
+      while (next < numbers.length && numbers[next].end <= end) next++
+      const isTorn = next < numbers.length && numbers[next].start < end
+      const own = numbers.slice(first, isTorn ? next + 1 : next)
+      if (own.length && !text.parentElement!.closest(`pre, style, svg, .${WHOLE}`)) wrap(text as Text, own, start)
+      start = end
     }
-    text.replaceWith(parts)
   }
 }

@@ -5,9 +5,12 @@ export type Box = { left: number; top: number; right: number; bottom: number }
 
 type Look = { fontSize: number; bold: boolean; italics: boolean; color: string; decoration: string[]; isFixed: boolean }
 
+/** `gap`: the blank that parts it from what follows. */
+type Line = { text: string; gap: string } & Box
+
 /** What stands on the page, in the order in which it is read. */
 export type Piece =
-  | ({ kind: 'text'; text: string; look: Look; link?: string } & Box)
+  | ({ kind: 'text'; look: Look; link?: string } & Line)
   | ({ kind: 'picture'; source: string } & Box)
   | ({ kind: 'drawn'; block: HTMLElement; lines: Box[] } & Box)
   | ({ kind: 'area'; color: string } & Box)
@@ -74,8 +77,16 @@ function readLook(element: Element, view: Window): Look {
   }
 }
 
+/** The blank may stand in the next text: "<b>5</b> mg". */
+function readGap(text: Text, end: number): string {
+  const texts = text.ownerDocument.createTreeWalker(text.ownerDocument, NodeFilter.SHOW_TEXT)
+  texts.currentNode = text
+  const next = text.data[end] ?? texts.nextNode()?.nodeValue?.[0]
+  return next && /\s/.test(next) ? ' ' : ''
+}
+
 /** The lines of a text, each as one piece where a document sets the same blanks between its words. */
-function* readLines(text: Text, view: Window): Generator<{ text: string } & Box> {
+function* readLines(text: Text, view: Window): Generator<Line> {
   const range = text.ownerDocument.createRange()
   const style = view.getComputedStyle(text.parentElement!)
   const isLoose = style.textAlign === 'justify' || style.letterSpacing !== 'normal'
@@ -84,20 +95,22 @@ function* readLines(text: Text, view: Window): Generator<{ text: string } & Box>
     range.setEnd(text, end)
     return [...range.getClientRects()].filter(({ width }) => width > 0)
   }
-  let line: ({ text: string; end: number } & Box) | null = null
+  let line: (Line & { end: number }) | null = null
   /** Adds what stands in one line. */
   function* add(start: number, end: number, { left, top, right, bottom }: DOMRect) {
     const isNext = line && Math.abs(line.top - top) < 1 && left >= line.right - 1
-    const gap = line ? text.data.slice(line.end, start) : ''
-    if (line && isNext && !isLoose && /^[ \n]?$/.test(gap)) {
-      line.text += `${gap && ' '}${text.data.slice(start, end)}`
-      Object.assign(line, { end, right })
+    const between = line ? text.data.slice(line.end, start) : ''
+    const gap = readGap(text, end)
+    if (line && isNext && !isLoose && /^[ \n]?$/.test(between)) {
+      line.text += `${between && ' '}${text.data.slice(start, end)}`
+      Object.assign(line, { end, gap, right })
       return
     }
     if (line) yield line
-    line = { text: text.data.slice(start, end), end, left, top, right, bottom }
+    line = { text: text.data.slice(start, end), end, gap, left, top, right, bottom }
   }
-  for (const { 0: word, index } of text.data.matchAll(/[^\t\n\r ]+/g)) {
+  // Justified, a line also has wider blanks where it may not end.
+  for (const { 0: word, index } of text.data.matchAll(isLoose ? /[^\t\n\r \u00a0]+/g : /[^\t\n\r ]+/g)) {
     const boxes = measure(index, index + word.length)
     const isWhole = boxes.every(({ top }) => Math.abs(top - boxes[0].top) < 1)
     if (boxes.length && isWhole) {
@@ -164,9 +177,9 @@ export function* readPieces(element: Element, view: Window, isWritten = false): 
   for (const node of element.childNodes) {
     if (node.nodeType === Node.ELEMENT_NODE) yield* readPieces(node as Element, view, isWritten)
     if (node.nodeType !== Node.TEXT_NODE) continue
-    for (const { text, left, top, right, bottom } of readLines(node as Text, view)) {
+    for (const { text, gap, left, top, right, bottom } of readLines(node as Text, view)) {
       look ??= readLook(element, view)
-      yield { kind: 'text', text, look, link, left, top, right, bottom }
+      yield { kind: 'text', text, gap, look, link, left, top, right, bottom }
     }
   }
 }

@@ -32,7 +32,7 @@ test('where no page can be drawn, the lines of its text are, and its photos stay
   const [page] = findPages(pieces.flatMap(getLines))
   const content = (await writer.writePage(pieces, page)) as { image?: string; text?: string }[]
   expect([...new Set(content.flatMap(({ image, text }) => image ?? (text || [])))]).toEqual([
-    '1.',
+    '1. ',
     'data:image/png;base64,PHOTO',
     'data:image/png;base64,LINE',
   ])

@@ -45,7 +45,7 @@ const toPoints = ({ left, top, right, bottom }: Box, start: number) => ({
 })
 
 function writeText(piece: Extract<Piece, { kind: 'text' }>, start: number) {
-  const { text, link, look } = piece
+  const { text, gap, link, look } = piece
   const { isFixed, fontSize, ...looks } = look
   const { x, y, width } = toPoints(piece, start)
   const font = isFixed
@@ -53,7 +53,9 @@ function writeText(piece: Extract<Piece, { kind: 'text' }>, start: number) {
     : { font: 'Roboto', fontSize: fontSize * POINTS_PER_PIXEL }
   // Else a text that begins with blanks would stand further left: "1-0-1   10 days" would read "1-0-110 days".
   const place = { preserveLeadingSpaces: true, noWrap: true, absolutePosition: { x, y } }
-  return { text, link, ...looks, ...font, ...place }
+  // Beside large letters, programs take a gap without a blank for none. A line under it would be seen.
+  const whole = looks.decoration.length ? text : text + gap
+  return { text: whole, link, ...looks, ...font, ...place }
 }
 
 function writePicture(image: string, box: Box, start: number) {
