@@ -10,7 +10,7 @@ import { FilePreview } from '../FilePreview/FilePreview'
 import { FoldButton } from '../FoldButton/FoldButton'
 import { LinkPreview } from '../LinkPreview/LinkPreview'
 import { useResizeObserver } from '../use-resize-observer'
-import { getClipboardContent } from './copy-content'
+import { cloneSelected, getClipboardContent } from './copy-content'
 import { useRowsInSight } from './use-rows-in-sight'
 import styles from './MessageContent.module.css'
 
@@ -49,7 +49,7 @@ export const MessageContent = observer(function MessageContent({ onContentFrameC
   const copy = (event: ClipboardEvent) => {
     const selection = document.getSelection()
     if (!selection?.rangeCount) return
-    const selected = selection.getRangeAt(0).cloneContents()
+    const selected = cloneSelected(selection.getRangeAt(0))
     const { html, text } = getClipboardContent(selected, message.oFilesMap, Environment.isApp)
     event.preventDefault()
     event.clipboardData.setData('text/html', html)

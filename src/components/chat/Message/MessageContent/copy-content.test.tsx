@@ -1,6 +1,6 @@
 import { FILE_PREVIEW_CLASS } from 'src/core/html/clipboard-html'
 import { expect, it } from 'vitest'
-import { CONTROLS, getClipboardContent } from './copy-content'
+import { CONTROLS, cloneSelected, getClipboardContent } from './copy-content'
 
 const tile = (id: string) =>
   `<span data-file="${id}"><span id="${id}" class="${FILE_PREVIEW_CLASS}">${id}<i ${CONTROLS}>Menu</i></span></span>`
@@ -33,4 +33,25 @@ it.each([
   expect(original.source).toBe('Message')
   expect(original.html).toContain('<span data-file="here">')
   expect(original.html.includes('data-file="absent"')).toBe(!hasFilePaths)
+})
+
+const TABLE = '<table><tbody><tr><td>Na</td><td>20</td><td>5</td></tr></tbody></table>'
+
+it.each([
+  ['some cells', TABLE, '20', '5', '<table><tbody><tr><td>20</td><td>5</td></tr></tbody></table>'],
+  ['a word in a cell', TABLE, 'Na', 'Na', 'Na'],
+  ['a dose that was struck out', '<p>Now <s><b>10 mg</b></s></p>', '10 mg', '10 mg', '<s>10 mg</s>'],
+  ['a part of a paragraph', '<p>a<b>b</b>c</p>', 'b', 'c', '<b>b</b>c'],
+])('%s: a copy says what was selected', (_, html, first, last, copied) => {
+  document.body.innerHTML = `<div class="letter"><div>${html}</div></div>`
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text
+    if (text.data === first) range.setStart(text, 0)
+    if (text.data === last) range.setEnd(text, text.length)
+  }
+  const place = document.createElement('div')
+  place.append(cloneSelected(range))
+  expect(place.innerHTML).toBe(copied)
 })

@@ -13,6 +13,27 @@ export const CONTROLS = 'data-controls'
 
 type CopiedFile = { data: Pick<FileRecord, 'type' | 'name'>; filePath: string | null }
 
+/** Without the element around them, other programs join the texts of cells. */
+const PARTS = 'caption, li, tbody, td, tfoot, th, thead, tr'
+/** What a text says by its look. */
+const MEANT = 'del, s, strike, sub, sup, [style*="line-through"]'
+
+/** What is selected in a message: cells stay in their table, and a dose that was struck out is no other one. */
+export function cloneSelected(range: Range): DocumentFragment {
+  const selected = range.cloneContents()
+  const top = range.commonAncestorContainer
+  let around = top instanceof Element ? top : top.parentElement
+  const content = around?.closest('.letter')
+  for (; content && around && around !== content; around = around.parentElement) {
+    const hasParts = Array.from(selected.children).some(element => element.matches(PARTS))
+    if (!hasParts && !around.matches(MEANT)) continue
+    const copy = around.cloneNode() as Element
+    copy.append(selected)
+    selected.append(copy)
+  }
+  return selected
+}
+
 /**
  * What the clipboard gets of a selection in a message. Programs beside an installed app can open its files: they get
  * them by their place on the device; a browser has no such places.
