@@ -77,6 +77,7 @@ describe('an announced version', () => {
   beforeEach(() => {
     runOn('browser', { appVersion: '1.0.0', isDesktopApp: false })
     sessionStorage.clear()
+    localStorage.clear()
     replace.mockClear()
     stopAskingBeforeUnload.mockClear()
     vi.stubGlobal('location', { href: 'https://q.example/?a=1', replace })
@@ -240,6 +241,22 @@ describe('an announced version', () => {
       announce('2.0.0', '2.0.0', '2.0.0')
       expect([store.oUpdate?.type, store.oError]).toEqual([Mandatory, true])
       expect(shell.downloadUpdate).toHaveBeenCalledOnce()
+    })
+
+    it('silent: a version that the system refuses to install does not end the app after each start', () => {
+      const first = startInShell()
+      first.announce('2.0.0', '2.0.0', '2.0.0')
+      first.store.handleDesktopUpdateDownloaded()
+      expect(shell.quitAndInstall).toHaveBeenCalledOnce()
+
+      sessionStorage.clear() // it ends with the app
+      const { store, announce } = startInShell()
+      announce('2.0.0', '2.0.0', '2.0.0')
+      store.handleDesktopUpdateDownloaded()
+      expect(shell.quitAndInstall).toHaveBeenCalledOnce()
+      expect(store.oUpdate?.type).toBe(Mandatory)
+      announce('2.0.1', '2.0.1', '2.0.1')
+      expect([store.oUpdate?.type, shell.downloadUpdate.mock.calls.length]).toEqual([Silent, 2])
     })
 
     it.each<[string, (session: ReturnType<typeof createSession>, isBusy: boolean) => void]>([

@@ -39,6 +39,10 @@ export function reloadAddress(href: string, now: number): string {
   return url.href
 }
 
+/** In this page, or before the desktop app has ended for it. */
+const isTried = (version: string) =>
+  [sessionStorage, localStorage].some(storage => storage.getItem(TRIED_VERSION_KEY) === version)
+
 /** The files of an old version may be gone. */
 const loadRestarts = () => import('./restarts').catch(() => null)
 
@@ -78,10 +82,8 @@ export class UpdatesStore extends BaseStore {
   @bind @log('payload') handleSocketAppUpdateIn(payload: AppUpdatePayload) {
     const update = chooseUpdate(Environment.appVersion, payload)
     if (!update) return
-    // Tried without success, as where an old page is still served: again by itself would never end.
-    if (update.type === AppUpdateType.Silent && sessionStorage.getItem(TRIED_VERSION_KEY) === update.version) {
-      update.type = AppUpdateType.Mandatory
-    }
+    // Tried without success, as where an old page is still served, or a system refuses it: again by itself would never end.
+    if (update.type === AppUpdateType.Silent && isTried(update.version)) update.type = AppUpdateType.Mandatory
     const isSilent = update.type === AppUpdateType.Silent
     const isNew = !this.isOffered(update)
     if (isNew) {
@@ -191,6 +193,7 @@ export class UpdatesStore extends BaseStore {
     if (this.askAgain?.()) return
     this._root.stopAskingBeforeUnload()
     this._root.desktopApi?.quitAndInstall().catch(this.handleDesktopUpdateError)
+    localStorage.setItem(TRIED_VERSION_KEY, this.oUpdate!.version) // last: a full store must not keep it from being installed
   }
 
   @bind @log() handleDesktopUpdateError() {
