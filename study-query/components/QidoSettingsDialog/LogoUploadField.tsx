@@ -15,7 +15,7 @@ const readAsUrl = (file: File) =>
     reader.readAsDataURL(file)
   })
 
-export const checkLogo = ({ type, size }: Pick<File, 'type' | 'size'>): QidoTextKey | null => {
+const checkLogo = ({ type, size }: Pick<File, 'type' | 'size'>): QidoTextKey | null => {
   if (!type.startsWith('image/')) return 'forms.validation.invalid_file_type'
   return size > LOGO_MAX_SIZE ? 'forms.validation.file_too_large' : null
 }

@@ -19,7 +19,7 @@ type Props = {
 
 /** Presses inside these never change what is chosen. */
 const IGNORE_SELECTION_CLASS = 'ignore-selection'
-export const isIgnored = ({ target }: { target: EventTarget }) =>
+const isIgnored = ({ target }: { target: EventTarget }) =>
   (target as Element).closest(`.${IGNORE_SELECTION_CLASS}, label`) !== null
 
 const Cell = observer(function Cell({ study, field }: { study: QidoEntity; field: QidoGridField }) {

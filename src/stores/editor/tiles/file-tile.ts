@@ -38,7 +38,7 @@ export const IOS_VIDEO_THUMBNAIL = `data:image/svg+xml,${encodeURIComponent(
 const DRAWABLE = ['image/jpeg', 'image/webp', 'image/gif', 'image/png', 'image/apng', 'image/svg+xml', 'image/bmp']
 
 /** Null where the name says more. */
-export function getTilePicture(data: FileTileData, isIosApp: boolean): string | null {
+function getTilePicture(data: FileTileData, isIosApp: boolean): string | null {
   const { url, attachmentType, mimeType, createThumbnail, thumbnailUrl, isAudioCreatedInQuorl } = data
   if (!createThumbnail) return null
   if (attachmentType === AttachmentType.Video && isIosApp) return IOS_VIDEO_THUMBNAIL
