@@ -1,24 +1,15 @@
 import { runInAction } from 'mobx'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
-import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
+import { ANNA, anna, BEN, ben, callOf, CLARA, exchange, startBeforeEach } from './test-calls'
 
 vi.hoisted(() => Object.defineProperty(navigator, 'mediaDevices', { value: { getDisplayMedia: true } }))
 
-let exchange: ReturnType<typeof createExchange>
-let anna: TestPhone
-let ben: TestPhone
-beforeEach(() => {
-  exchange = createExchange()
-  anna = exchange.add(ANNA)
-  ben = exchange.add(BEN)
-})
-afterEach(() => exchange.end())
+startBeforeEach()
 
-const callOf = ({ manager }: TestPhone) => manager.cCallsList[0]
 const { Requesting, Speaking } = RemoteParticipantStatus
 
 it('a laptop that wakes with an old call in it rings when its user is invited again', async () => {

@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx'
-import { vi } from 'vitest'
+import { afterEach, beforeEach, vi } from 'vitest'
 import { type CallType, createCalls } from '../../../server/signalling/calls'
 import type { Outgoing } from '../../../server/signalling/outgoing'
 import type { WhenClosed } from 'src/api/socket-api'
@@ -307,3 +307,25 @@ export function createExchange() {
     },
   }
 }
+
+export let exchange: Exchange
+export let anna: TestPhone
+export let ben: TestPhone
+
+/** Anna and Ben are there anew for each test of the file. */
+export function startBeforeEach() {
+  beforeEach(() => {
+    exchange = createExchange()
+    anna = exchange.add(ANNA)
+    ben = exchange.add(BEN)
+  })
+  afterEach(() => exchange.end())
+}
+
+export const callOf = ({ manager }: TestPhone) => manager.cCallsList[0]
+export const linkOf = (phone: TestPhone) =>
+  callOf(phone).oParticipants[0].connection.peerConnection as unknown as TestPeerConnection
+export const people = () => [anna.people, ben.people].flat()
+export const TALKING = ['Speaking', 'Speaking']
+/** Less than an offer waits until it is said again. */
+export const SOON = 2000
