@@ -352,8 +352,8 @@ export class JobEnds {
   }
 
   /**
-   * What the user has deleted here another own device may deliver, whoever has written it there. All hear who has it, and
-   * that nobody else gets it; before that, they heard only of single receivers.
+   * What the user deletes here another own device may be delivering. All hear who has it, and that nobody else gets it: in
+   * place of all that they were still to hear of it, since nobody could look that up any more.
    */
   async tellOfEnds(ends: ReadonlyMap<string, DeliverStatusesMap>): Promise<void> {
     if (!ends.size) return
