@@ -49,6 +49,7 @@ export class QidoQueryBuilder {
   readToPage = (page: number) => this.set('limit', String(page * QIDO_PAGE_SIZE)).set('offset', '0')
 
   getCurrentPage = () => this.page
+  getModality = () => this.searchParams.get('ModalitiesInStudy') ?? ''
 
   build = () => this.url.href
 

@@ -111,7 +111,8 @@ it.each<[string, () => Response, string | null]>([
   const { qidoStore } = openTestPage(() => answer()).root
   await qidoStore.submitForm(FORM, null)
   expect([qidoStore.oBusy, qidoStore.oEntities.length]).toEqual([false, 0])
-  expect(qidoStore.oOutcome).toMatchObject({ server: 'A', error: fault && { fault } })
+  // A new form asks for X-rays only: nobody may read that somebody has no studies at all.
+  expect(qidoStore.oOutcome).toMatchObject({ server: fault ? 'A' : 'A · CR', error: fault && { fault } })
   expect([notices.notifyInfo, notices.notifyError].map(notify => vi.mocked(notify).mock.calls.length)).toEqual(
     fault ? [0, 1] : [1, 0],
   )

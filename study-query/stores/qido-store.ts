@@ -26,7 +26,7 @@ import type { QidoRootStore } from './qido-root-store'
 import { StudyLoaderStore } from './study-loader-store'
 
 export type Selection = Readonly<Record<string, boolean>>
-/** What the last search has come to, where it has brought nothing. */
+/** What the last search has come to, where it has brought nothing. `server`: with the one kind of images that was asked for. */
 export type Outcome = { server: string; error: ArchiveError | null }
 
 const MULTIPLE_PATIENT_WARNING_MS = 3000
@@ -294,7 +294,7 @@ export class QidoStore extends QidoBaseStore {
     studies.delete('')
     if (!studies.size && page === 1) {
       notifyInfo(t('flash.no_result_found'))
-      return this.handleNothing({ server: server.title, error: null })
+      return this.handleNothing({ server: join(server.title, this.builder!.getModality()), error: null })
     }
     this.oBusy = false
     if (!studies.size) {
