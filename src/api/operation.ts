@@ -1,5 +1,4 @@
 import {
-  isRecord,
   isText,
   type ApiResult,
   type HttpMethod,
@@ -10,6 +9,7 @@ import {
   sendPrivateRequest,
   sendRequestWithRetry,
 } from './rest-core'
+import { isRecord } from 'src/core/is-record'
 
 type Sender = <T>(restData: RestData, config: RequestConfig) => Promise<ApiResult<T>>
 

@@ -19,7 +19,8 @@ import {
 } from './bodies'
 import { ApiEndpoints as E } from './endpoints'
 import { anything, list, op, optional, record, when } from './operation'
-import { HttpMethod, isRecord, isText, type RestData } from './rest-core'
+import { HttpMethod, isText, type RestData } from './rest-core'
+import { isRecord } from 'src/core/is-record'
 
 const { GET, POST, PUT, DELETE } = HttpMethod
 

@@ -1,3 +1,4 @@
+import { isRecord } from 'src/core/is-record'
 import type { ErrorEntry } from 'src/core/error-queues'
 import { DebugSection, report } from 'src/core/debug'
 import { type HttpRequest, sendHttp } from 'src/core/plugins/http'
@@ -63,11 +64,6 @@ type ApiFailure = { success: false; code?: number; data?: unknown; errors: ApiEr
 export type ApiResult<T = unknown> = ApiSuccess<T> | ApiFailure
 
 export const SERVER_ERROR_MIN_CODE = 500
-
-type Body = Record<string, unknown>
-
-export const isRecord = (value: unknown): value is Body =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 

@@ -1,5 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { bind } from 'src/core/decorators'
+import { isRecord } from 'src/core/is-record'
 import { Language } from 'src/core/languages'
 import { DEMO_ARCHIVE } from 'src/core/study-search/demo-archive'
 import type { StudySearchValues } from '../search/study-search-values'
@@ -11,9 +12,6 @@ import { QidoStorageKey } from 'src/core/study-search/stored-searches'
 import { QidoStorage } from './qido-storage'
 
 type Forms = Record<string, StudySearchValues>
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const isServer = (value: unknown): value is PacsServer =>
   isRecord(value) &&

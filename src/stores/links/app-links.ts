@@ -1,4 +1,5 @@
-import { isRecord, isRetryable, type RestData } from 'src/api/rest-core'
+import { isRetryable, type RestData } from 'src/api/rest-core'
+import { isRecord } from 'src/core/is-record'
 import { RestApi } from 'src/api/rest-api'
 import { Environment } from 'src/core/environment'
 

@@ -1,4 +1,4 @@
-import { isRecord } from 'src/api/rest-core'
+import { isRecord } from 'src/core/is-record'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 
 /** A picture, and the film that it stands for. */

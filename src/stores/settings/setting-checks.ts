@@ -1,4 +1,4 @@
-import { isRecord } from 'src/api/rest-core'
+import { isRecord } from 'src/core/is-record'
 
 /** Tells whether a value from storage may be used. Rows can be damaged, or come from another version of the app. */
 export type SettingCheck = (value: unknown) => boolean

@@ -1,4 +1,4 @@
-import { isRecord } from 'src/api/rest-core'
+import { isRecord } from 'src/core/is-record'
 import { Environment } from 'src/core/environment'
 import { Language } from 'src/core/languages'
 import { within } from 'src/core/plugins/http'

@@ -1,3 +1,4 @@
+import { isRecord } from 'src/core/is-record'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ThumbKind } from 'src/core/media/file-types'
 import { RefusalReason } from 'src/core/job-enums'
@@ -101,8 +102,8 @@ const list =
   }
 
 const readFields = (value: unknown) => {
-  demand(typeof value === 'object' && value !== null && !Array.isArray(value))
-  return value as Record<string, unknown>
+  demand(isRecord(value))
+  return value
 }
 
 const mapOf =
