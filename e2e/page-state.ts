@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 
 declare global {
-  /** Names where the page differs from what it was when this was made. */
-  var findTraces: (() => Promise<string[]>) | undefined
+  /** Names where the page differs from what it was when this was made: the browser's own part, or all of it. */
+  var findTraces: ((isOwnOnly: boolean) => Promise<string[]>) | undefined
 }
 
 /** Runs in the page. Nothing of what the app or the browser has is chosen here: all is compared but what is named below. */
@@ -111,11 +111,13 @@ async function watchState() {
   const isEmpty = (value: string) => /^(undefined|null|false|0||\{\}|ƒ .*|as .*)$/s.test(value)
   const [functions, texts] = [readPlatform(), await readTexts()]
 
-  globalThis.findTraces = async () => {
-    const [functionsNow, textsNow] = [readPlatform(), await readTexts()]
+  globalThis.findTraces = async isOwnOnly => {
+    const functionsNow = readPlatform()
     const replaced = [...new Set([...functions.keys(), ...functionsNow.keys()])].filter(
       name => functions.get(name) !== functionsNow.get(name),
     )
+    if (isOwnOnly) return replaced
+    const textsNow = await readTexts()
     const changed = [...new Set([...texts.keys(), ...textsNow.keys()])].filter(name => {
       const [before = 'undefined', now = 'undefined'] = [texts.get(name), textsNow.get(name)]
       const isNew = before === 'undefined'
@@ -135,11 +137,14 @@ export async function rememberState(page: Page) {
   await page.evaluate(watchState)
 }
 
+/** What a test has put in the place of the browser's own, or beside it: only a new start ends that. */
+export const findReplaced = (page: Page): Promise<string[]> => page.evaluate(() => globalThis.findTraces!(true))
+
 /** What the browser stores for the next one goes. */
 export const findTraces = (page: Page): Promise<string[]> =>
   page.evaluate(async () => {
     for (const storage of [localStorage, sessionStorage]) storage.clear()
     const folder = await navigator.storage.getDirectory()
     await folder.removeEntry('received', { recursive: true }).catch(() => undefined) // there may be none
-    return globalThis.findTraces!()
+    return globalThis.findTraces!(false)
   })

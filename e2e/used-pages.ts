@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import type { BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
 import * as inside from './app-inside.ts'
-import { findTraces } from './page-state.ts'
+import { findReplaced, findTraces } from './page-state.ts'
 
 /** A page that stays, and errors that it reports. */
 export type Device = { page: Page; problems: string[] }
@@ -72,8 +72,8 @@ const keyOf = ({ viewport, ...options }: BrowserContextOptions) =>
 /** So many wait for the next file. */
 const MOST_SPARE = 4
 
-/** What closes or fades out takes a moment. */
-const LOOKS = 10
+/** What closes or fades out takes a moment. Each look costs as much as a press on a button. */
+const WAITS_MS = [100, 200, 400, 800]
 
 /** Nothing of the site runs any more, and nothing that it has stored or fetched is left: what starts next does so on a new device. */
 async function empty({ device: { page }, site }: Used) {
@@ -141,13 +141,14 @@ export class UsedPages {
     for (let i = 0; i < 2; i++) await page.keyboard.press('Escape') // an open dialog or menu is no part of a session
     await inside.signOutAll(page)
     await page.mouse.move(0, 0)
-    for (let look = 0; look < LOOKS; look++) {
+    if ((await findReplaced(page)).length) return false
+    for (const wait of WAITS_MS) {
       if (!(await findTraces(page)).length) {
         // What the back end announces to others meanwhile, such as a new version, is nothing for the next test.
         await inside.keepOffline(page, true)
         return true
       }
-      await setTimeout(100)
+      await setTimeout(wait)
     }
     return false
   }
