@@ -139,6 +139,7 @@ const MEANT: [name: string, html: string, pasted: string, asText: string][] = [
     '1/2 10⁵',
   ],
   ['signs that are pictures', 'K <img alt="≥" src="x.png">5', 'K ≥5', 'K ≥5'],
+  ['a picture in a line without letters', '<p style="font-size: 0"><img alt="≥" src="x.png"></p>', '<p>≥</p>', '≥'],
   ['columns made of blanks', '<span style="white-space: pre">Na  140</span>', 'Na&nbsp; 140', 'Na  140'],
   ['the direction of a text', '<div dir="rtl">5-10</div>', '<p dir="rtl">5-10</p>', '5-10'],
   [

@@ -52,8 +52,9 @@ function isUnseen(element: Element, style: CSSStyleDeclaration | null): boolean 
   if (style.display === 'none' || style.opacity === '0') return true
   if (/mso-hide:\s*all/i.test(element.getAttribute('style')!)) return true
   // What is inside may still have a size of its own, and be seen.
-  const isEmptied = /^(hidden|collapse)$/.test(style.visibility) || parseFloat(style.fontSize) === 0
-  return isEmptied && !element.querySelector('[style*="font" i], [style*="visibility" i]')
+  const isEmptied = parseFloat(style.fontSize) === 0 && !element.querySelector('font, img, [data-file]')
+  if (!isEmptied && !/^(hidden|collapse)$/.test(style.visibility)) return false
+  return !element.querySelector('[style*="font" i], [style*="visibility" i]')
 }
 
 const isText = (node: Node | null): boolean =>

@@ -1,5 +1,5 @@
 import { writeOutFields } from './fields'
-import { Flow, getFlow, isBlockName, MAYBE_HIDDEN } from './flow'
+import { Flow, getFlow, getStyle, isBlockName, MAYBE_HIDDEN } from './flow'
 import { writeOutMath } from './math'
 import { keepNumbers, removeAllTurns } from './number-order'
 
@@ -37,7 +37,11 @@ export function parseContent(html: string): HTMLElement {
 }
 
 export function removeHidden(root: Element) {
-  for (const element of root.querySelectorAll(MAYBE_HIDDEN)) if (getFlow(element) === Flow.Hidden) element.remove()
+  for (const element of root.querySelectorAll<HTMLElement>(MAYBE_HIDDEN)) {
+    if (getFlow(element) === Flow.Hidden) element.remove()
+    // Text may take the place of a picture in it.
+    else if (parseFloat(getStyle(element)?.fontSize ?? '') === 0) element.style.fontSize = ''
+  }
 }
 
 /**

@@ -30,6 +30,7 @@ it.each([
   ['a file in a hidden place', hide('<i hidden><span data-file="f"></span></i>'), 'nobody would see its files'],
   ['a file in a place that no chat keeps', hide('<x data-file="f"></x>'), 'nobody would see its files'],
   ['a file in a cell', hide('<table><tr><td><p><span data-file="f"></span></p></td></tr></table>'), null],
+  ['a file in a line without letters', hide('<p style="font-size: 0"><span data-file="f"></span></p>'), null],
   ['a message to the user', makePayload({}), null],
   ['a message to somebody else, which no chat would show', forOthers, 'it is for somebody else'],
   ['a quoted message to somebody else', { ...forOthers, child: true }, null],
