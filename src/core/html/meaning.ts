@@ -36,9 +36,20 @@ export function parseContent(html: string): HTMLElement {
   return body
 }
 
+/** The places of files stay in view: a file that comes with a message is never a secret to its reader. */
+function removeButFiles(element: Element) {
+  const places = element.matches('[data-file]') ? [element] : [...element.querySelectorAll('[data-file]')]
+  for (const place of places) {
+    place.removeAttribute('hidden')
+    place.removeAttribute('style')
+    place.replaceChildren()
+  }
+  element.replaceWith(...places)
+}
+
 export function removeHidden(root: Element) {
   for (const element of root.querySelectorAll<HTMLElement>(MAYBE_HIDDEN)) {
-    if (getFlow(element) === Flow.Hidden) element.remove()
+    if (getFlow(element) === Flow.Hidden) removeButFiles(element)
     // Text may take the place of a picture in it.
     else if (parseFloat(getStyle(element)?.fontSize ?? '') === 0) element.style.fontSize = ''
   }

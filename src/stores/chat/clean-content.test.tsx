@@ -150,3 +150,9 @@ it('keeps indents, colours and the width of cells', async () => {
     '<table><tbody><tr><td style="width: 50%;">b</td></tr></tbody></table>'
   expect((await createContentElement(html)).innerHTML).toBe(html)
 })
+
+it('a file stands in the message also where its place was hidden, without the words that were', async () => {
+  const html = '<p>5<i hidden>0 <span data-file="a" style="display: none">00</span></i> mg</p>'
+  const content = await createContentElement(html)
+  expect([toPlainText(content), content.querySelectorAll('[data-file="a"]').length]).toEqual(['5 mg', 1])
+})

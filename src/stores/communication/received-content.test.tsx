@@ -27,7 +27,11 @@ it.each([
     'its files are too large',
   ],
   ['a file without a place in the text', hide('Hello'), 'nobody would see its files'],
-  ['a file in a hidden place', hide('<i hidden><span data-file="f"></span></i>'), 'nobody would see its files'],
+  [
+    'a file in a hidden place, which the chat shows all the same',
+    hide('<i hidden><span data-file="f"></span></i>'),
+    null,
+  ],
   ['a file in a place that no chat keeps', hide('<x data-file="f"></x>'), 'nobody would see its files'],
   ['a file in a cell', hide('<table><tr><td><p><span data-file="f"></span></p></td></tr></table>'), null],
   ['a file in a line without letters', hide('<p style="font-size: 0"><span data-file="f"></span></p>'), null],
