@@ -211,18 +211,26 @@ test.each(DEVICE_NAMES)('on %s, a line has its length also on the second screen'
   await expect.poll(() => page.locator('svg text tspan').allTextContents()).toEqual(['50.0 mm'])
 })
 
-test('an image is there again once the graphics processor has broken down', async () => {
+test('an image is there again once the graphics processor has broken down, also when it breaks down again', async () => {
   const page = devices.getPage('a phone')
   await outcomeOf(ask(page, [slice(1, 700)], Tool.AntnLength))
+  const canvas = page.locator('canvas')
   const readMiddle = () =>
-    page.locator('canvas').evaluate((canvas, at) => {
-      const context = (canvas as HTMLCanvasElement).getContext('2d')!
+    canvas.evaluate((element, at) => {
+      const context = (element as HTMLCanvasElement).getContext('2d')!
       return Array.from(context.getImageData(at, at, 1, 1).data)
     }, SIZE / 2)
   await expect.poll(readMiddle).toEqual([179, 179, 179, 255])
-  const isLost = page.waitForEvent('console', message => message.text().includes('WebGL context lost'))
   const browser = await page.context().browser()!.newBrowserCDPSession()
-  await browser.send('Browser.crashGpuProcess')
-  await isLost
-  await expect.poll(readMiddle).toEqual([179, 179, 179, 255])
+  // After the second time, browsers keep pages away from it.
+  for (let time = 1; time <= 2; time++) {
+    const isLost = canvas.evaluate(async element => {
+      await new Promise(resolve => element.addEventListener('contextlost', resolve, { once: true }))
+    })
+    await browser.send('Browser.crashGpuProcess')
+    await isLost
+    await expect.poll(readMiddle, { message: `${time}` }).toEqual([179, 179, 179, 255])
+  }
+  await outcomeOf(ask(page, [slice(1, 300)], Tool.AntnLength))
+  await expect.poll(readMiddle).toEqual([77, 77, 77, 255])
 })

@@ -17,11 +17,12 @@ type Built = {
   removeUnusedNodes(): void
   setInitialized(value: boolean): void
 }
+type Context = { getOpenGLRenderWindow(): Built }
 /** What Cornerstone does by itself when the browser asks for its next picture. */
 type Drawing = {
-  contextPool: { getContextByIndex(index: number): { context: { getOpenGLRenderWindow(): Built } } }
+  contextPool: { getContextByIndex(index: number): { context: Context } }
   _renderFlaggedViewports(): void
-  _renderViewportWithContext(viewport: StackViewport, ...context: unknown[]): object | undefined
+  _renderViewportWithContext(viewport: StackViewport, context: Context, container: unknown): object | undefined
   _copyToOnscreenCanvas(viewport: StackViewport, drawn: HTMLCanvasElement): object
 }
 
@@ -103,9 +104,9 @@ function copyPixels(gl: WebGL2RenderingContext, canvas: HTMLCanvasElement) {
 
 /** Null for what isn't just one value for each pixel between black and white. */
 function readGrey(viewport: StackViewport): GreyImage | null {
-  const { voiRange: range, VOILUTFunction: curve, interpolationType, colormap, invert } = viewport.getProperties()
+  const { voiRange: range, VOILUTFunction: curve, colormap, invert } = viewport.getProperties()
   const isPlain = curve !== Enums.VOILUTFunctionType.SAMPLED_SIGMOID && !colormap
-  if (!range || !isPlain || interpolationType === Enums.InterpolationType.NEAREST) return null
+  if (!range || !isPlain) return null
   const { dimensions, imageData } = viewport.getImageData() as Types.IImageData
   const scalars = imageData.getPointData().getScalars()
   if (scalars.getNumberOfComponents() !== 1) return null
@@ -116,29 +117,37 @@ function readGrey(viewport: StackViewport): GreyImage | null {
 /**
  * In place of a graphics processor, as in many rented and remote computers, a program does its work. Grey images are drawn
  * here in a fraction of its time; what it has drawn itself comes onto the page in half the time that the browser takes.
+ * They are also drawn here while a graphics processor is lost, which may be for good.
  */
-export function drawFaster(engine: RenderingEngine) {
+export function drawWithoutProcessor(engine: RenderingEngine) {
   const { softwareRasterizer, webgl2 } = getRenderingCapabilities()
-  if (!softwareRasterizer || !webgl2) return
+  if (!webgl2) return
   const drawing = getDrawing(engine)
   const { _renderViewportWithContext: draw, _copyToOnscreenCanvas: copy } = drawing
   const nothing = Object.assign(document.createElement('canvas'), { width: 1, height: 1 })
   /** Gives the page's canvas its size, too. */
   const copyNothing = (viewport: StackViewport) => copy.call(drawing, viewport, nothing)
 
-  drawing._copyToOnscreenCanvas = (viewport, drawn) => {
-    const detail = copyNothing(viewport)
-    copyPixels(drawn.getContext('webgl2')!, viewport.canvas)
-    return detail
+  if (softwareRasterizer) {
+    drawing._copyToOnscreenCanvas = (viewport, drawn) => {
+      const detail = copyNothing(viewport)
+      copyPixels(drawn.getContext('webgl2')!, viewport.canvas)
+      return detail
+    }
   }
-  drawing._renderViewportWithContext = (viewport, ...context) => {
+  drawing._renderViewportWithContext = (viewport, context, container) => {
     const { canvas } = viewport
-    const image = canvas.clientWidth && canvas.clientHeight && viewport.getImageData() ? readGrey(viewport) : null
-    if (!image) return draw.call(drawing, viewport, ...context)
+    const isLost = context.getOpenGLRenderWindow().getCanvas().getContext('webgl2')!.isContextLost()
+    const isThere = canvas.clientWidth && canvas.clientHeight && viewport.getImageData()
+    const image = isThere && (softwareRasterizer || isLost) ? readGrey(viewport) : null
+    if (!image && !isLost) return draw.call(drawing, viewport, context, container)
+    if (!isThere) return undefined
     const detail = copyNothing(viewport)
     const picture = provideRoom(canvas)
     const onScreen = new DOMMatrix([devicePixelRatio, 0, 0, devicePixelRatio, 0, 0]).multiply(findOnPage(viewport))
-    if (!drawGrey(picture, image, onScreen)) return draw.call(drawing, viewport, ...context)
+    const isDrawn = image && drawGrey(picture, image, onScreen)
+    if (!isDrawn && !isLost) return draw.call(drawing, viewport, context, container)
+    if (!isDrawn) picture.data.fill(0) // rather nothing than the image before
     canvas.getContext('2d')!.putImageData(picture, 0, 0)
     return detail
   }

@@ -21,7 +21,7 @@ import type { ImageFile } from '../files/series-files'
 import { readStoredEntry } from '../files/stored-entry'
 import { unpackBeside } from '../files/unpacked-file'
 import { computeCalibration } from './calibration'
-import { createEngine, drawAfterLoss, drawDue, drawFaster, drawNow } from './drawing'
+import { createEngine, drawAfterLoss, drawDue, drawWithoutProcessor, drawNow } from './drawing'
 import { getFrameDataset } from './image-modules'
 import { mendFrames } from './mended-frames'
 import { readPixels } from './mended-pixels'
@@ -46,7 +46,7 @@ cache.setMaxCacheSize(CACHE_SIZE)
 
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
 const engine = createEngine()
-drawFaster(engine)
+drawWithoutProcessor(engine)
 drawAfterLoss(engine)
 
 type IImage = Types.IImage
@@ -247,6 +247,8 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
   for (const layer of element.querySelectorAll('svg')) layer.setAttribute('aria-hidden', 'true')
   const viewport = engine.getViewport(viewportId) as StackViewport
   if (getShouldUseCPURendering()) placeAsElsewhere(viewport)
+  // What was drawn is gone, also where no graphics processor comes back.
+  viewport.canvas.addEventListener('contextrestored', () => engine.render())
   element.addEventListener(Enums.Events.STACK_NEW_IMAGE, () => {
     fitGraphics(viewport)
     fitCurve(viewport)
