@@ -38,13 +38,14 @@ export function parseContent(html: string): HTMLElement {
 
 /** The places of files stay in view: a file that comes with a message is never a secret to its reader. */
 function removeButFiles(element: Element) {
-  const places = element.matches('[data-file]') ? [element] : [...element.querySelectorAll('[data-file]')]
+  const isPlace = element.matches('[data-file]')
+  const places = isPlace ? [element] : [...element.querySelectorAll('[data-file]')]
   for (const place of places) {
     place.removeAttribute('hidden')
     place.removeAttribute('style')
     place.replaceChildren()
   }
-  element.replaceWith(...places)
+  if (!isPlace) element.replaceWith(...places)
 }
 
 export function removeHidden(root: Element) {

@@ -151,8 +151,10 @@ it('keeps indents, colours and the width of cells', async () => {
   expect((await createContentElement(html)).innerHTML).toBe(html)
 })
 
-it('a file stands in the message also where its place was hidden, without the words that were', async () => {
-  const html = '<p>5<i hidden>0 <span data-file="a" style="display: none">00</span></i> mg</p>'
+it.each([
+  '<p>5<i hidden>0 <span data-file="a" style="display: none">00</span></i> mg</p>',
+  '<p>5<span data-file="a" hidden>0</span> mg</p>',
+])('a file stands in the message also where its place was hidden, without the words that were: %s', async html => {
   const content = await createContentElement(html)
   expect([toPlainText(content), content.querySelectorAll('[data-file="a"]').length]).toEqual(['5 mg', 1])
 })

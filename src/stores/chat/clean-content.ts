@@ -1,6 +1,6 @@
 import type { DOMPurify } from 'dompurify'
 import { fromBase64 } from 'src/core/bytes/base64'
-import { isBlockName } from 'src/core/html/flow'
+import { Flow, getFlow, isBlockName } from 'src/core/html/flow'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { makeReadable } from 'src/core/html/readable'
 import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
@@ -188,7 +188,8 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
   const purifier = await getPurifier()
   const source = parseContent(html)
   // A copy and a mail have a name or a link there, and no other words.
-  for (const place of source.querySelectorAll(`[data-file], [${CARD_ADDRESS}]`)) place.before(...place.childNodes)
+  for (const place of source.querySelectorAll(`[data-file], [${CARD_ADDRESS}]`))
+    if (getFlow(place) !== Flow.Hidden) place.before(...place.childNodes)
   writeOutSymbols(source, TYPED_CODES)
   keepMeaning(source, TAGS)
   await makeReadable(source)
