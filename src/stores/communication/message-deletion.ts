@@ -49,6 +49,12 @@ export class MessageDeletion {
     return [...ids]
   }
 
+  /** Whether somebody still waits for an own message that this one leads to, whichever own device delivers it. */
+  @bind async isLinkedAwaited(messageId: string): Promise<boolean> {
+    const [, ...ids] = await this.readThread(messageId)
+    return (await this.session.db.MessageReceiver.read.awaited(ids, [], this.session.userId)).length > 0
+  }
+
   /**
    * Of own messages that somebody still waits for, or of which own devices have something to hear: who has them, and that
    * nobody else gets them any more. `receiverId`: they leave the chat with that person only.

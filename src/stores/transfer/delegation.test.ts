@@ -99,6 +99,23 @@ it.each([
   expect(await readStatuses(phone, id)).toEqual({ [BEN]: DeliverStatus.Failed, [CLARA]: expect.any(Number) })
 })
 
+it('whoever is about to delete an answer hears that somebody still waits for the message before it', async () => {
+  desk.roles = {}
+  phone.roles = { copies: [desk.deviceId] }
+  for (const device of [phone, desk, ben]) await device.start()
+  const linkedId = await phone.write([BEN, CLARA])
+  await world.until(() => ben.announced.length > 0)
+  const answerId = await ben.write([ANNA], [], { linkedId })
+  await world.until(() => phone.announced.length > 0)
+  await world.rest()
+  await world.until(() => phone.jobsCount === 1) // the desk has both
+  const { isLinkedAwaited } = desk.session.communicationStore.deletion
+  expect([await isLinkedAwaited(answerId), await isLinkedAwaited(linkedId)]).toEqual([true, false])
+  await clara.start()
+  await world.settle()
+  expect(await isLinkedAwaited(answerId)).toBe(false)
+})
+
 it('what has failed on the device that delivers, and is deleted there, its own does not deliver by itself', async () => {
   for (const device of [phone, desk]) await device.start()
   const id = await phone.write([BEN])

@@ -43,6 +43,21 @@ it.each([
   },
 )
 
+it('who deletes an answer reads that the message before it still arrives, unless that one stays', async () => {
+  const jobsManagerStore = { messageIndex: new JobGroups(), findUncopied: () => [] }
+  const communicationStore = { cUnsentQmails: [], deletion: { isLinkedAwaited: async (id: string) => id === 'm' } }
+  render(
+    <SessionContext value={{ jobsManagerStore, communicationStore } as unknown as SessionStore}>
+      <MessageContext value={{ data: { id: 'm', linkedId: 'before' } } as unknown as MessageViewModel}>
+        <MessageDeletionModal />
+      </MessageContext>
+    </SessionContext>,
+  )
+  await screen.findByText('delete_all_pending_jobs_content')
+  fireEvent.click(screen.getByRole('checkbox'))
+  expect(screen.queryByText('delete_all_pending_jobs_content')).toBeNull()
+})
+
 it('who deletes a message on a full disk is told that it stays', async () => {
   const tell = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { attempt } from 'src/components/attempt'
 import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
@@ -16,11 +16,16 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const [includeLinked, setIncludeLinked] = useState(true)
   const messagesIds = [data.id, ...(includeLinked && data.linkedId ? [data.linkedId] : [])]
   const { jobsManagerStore, communicationStore, userId } = useSession()
+  const [isLinkedAwaited, setIsLinkedAwaited] = useState(false)
+  useEffect(() => {
+    if (data.linkedId) communicationStore.deletion.isLinkedAwaited(data.id).then(setIsLinkedAwaited, () => undefined)
+  }, [communicationStore, data])
   const uncopied = jobsManagerStore.findUncopied({ messagesIds })
   // Another own device may deliver it, which then ends, too.
   const isWaiting = ([id, { deliverTime, deliverStatus }]: [string, ReceiverStatus]) =>
     id !== userId && !deliverTime && (!deliverStatus || deliverStatus === DeliverStatus.Delegated)
   const isOnItsWay =
+    (includeLinked && isLinkedAwaited) ||
     (isOutgoing && data.type === MessageType.Editor && [...oDeliverStatuses].some(isWaiting)) ||
     messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isDelivery)) ||
     communicationStore.cUnsentQmails.some(({ id }) => messagesIds.includes(id))
