@@ -37,6 +37,7 @@ export async function startChat(sqlite: SQLitePlugin) {
   }
   const communicationStore = {
     cUnsentQmails: [],
+    deletion: { isLinkedAwaited: async () => false },
     updateMessageRead: async (id: string, read: boolean) => {
       await db.Message.update.read(id, read)
       chat.handleUpdateMessageRead(id, read)
