@@ -68,6 +68,10 @@ const LETTERS: Letter[] = [
     html: '<p>Ramipril\u00a0\u00a0 1-0-1\u00a0\u00a0 10 days</p>',
   },
   {
+    // A quoted mail, as wide as the sheet.
+    html: `<blockquote dir="ltr"><table>${cells(VALUES.slice(0, 9), 'th')}${cells(range(9).map(i => (30_000.25 + i).toFixed(2)))}</table></blockquote>`,
+  },
+  {
     html: `<blockquote>${'<blockquote>'.repeat(6)}<p>Thrombocytes 245000/µl, Größe 1,85 m</p>${'</blockquote>'.repeat(7)}`,
   },
   {
