@@ -1,19 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import { type ChangeEvent, useState } from 'react'
+import { getBase64FromBlob } from 'src/core/bytes/data-url'
 import { type QidoTextKey, t } from '../../texts'
 import { QidoIcon } from '../kit/QidoIcon'
 import styles from './AppearanceTab.module.css'
 
 /** It is stored as a text, beside everything else that the page remembers. */
 export const LOGO_MAX_SIZE = 512 * 1024
-
-const readAsUrl = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error ?? new Error('The file could not be read'))
-    reader.readAsDataURL(file)
-  })
 
 const checkLogo = ({ type, size }: Pick<File, 'type' | 'size'>): QidoTextKey | null => {
   if (!type.startsWith('image/')) return 'forms.validation.invalid_file_type'
@@ -34,7 +27,7 @@ export const LogoUploadField = observer(function LogoUploadField({ label, onPick
     setNote(problem)
     if (problem) return
     try {
-      onImage(await readAsUrl(file))
+      onImage(await getBase64FromBlob(file))
       setNote('flash.logo_updated')
     } catch (error) {
       console.error(error)
