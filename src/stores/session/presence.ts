@@ -7,8 +7,7 @@ import type { SessionStore } from './session-store'
 
 /** What needs no more than somebody's id: whoever is watched, or no longer. */
 type Watching = CommonSocketMessage &
-  { [T in keyof Orders]: Orders[T] extends { userId: string } ? T : never }[keyof Orders]
-type Payload<T extends keyof News> = News[T]
+  { [T in keyof Orders]: { channel: string; userId: string } extends Orders[T] ? T : never }[keyof Orders]
 type Needs =
   | 'oRegisteredToSocket'
   | 'usersStatusesStore'
@@ -35,16 +34,16 @@ export class Presence {
     }
   }
 
-  @bind @log('payload') handleMessageUserStatusIn(payload: Payload<CommonSocketMessage.UserStatusIn>) {
+  @bind @log('payload') handleMessageUserStatusIn(payload: News[CommonSocketMessage.UserStatusIn]) {
     this.session.usersStatusesStore.updateStatus(payload.userId, payload.status)
   }
-  @bind @log('payload') handleMessageComStatusIn(payload: Payload<CommonSocketMessage.ComStatusIn>) {
+  @bind @log('payload') handleMessageComStatusIn(payload: News[CommonSocketMessage.ComStatusIn]) {
     this.session.comStatusesStore.updateStatus(payload.userId, payload.status)
   }
-  @bind @log('payload') handleMessageActiveDeviceStatusIn(payload: Payload<CommonSocketMessage.ActiveDeviceStatusIn>) {
+  @bind @log('payload') handleMessageActiveDeviceStatusIn(payload: News[CommonSocketMessage.ActiveDeviceStatusIn]) {
     this.session.activeDeviceStatusesStore.updateStatus(payload.userId, payload.deviceId)
   }
-  @bind @log('payload') handleMessageIntDeviceStatusIn(payload: Payload<CommonSocketMessage.IntDeviceStatusIn>) {
+  @bind @log('payload') handleMessageIntDeviceStatusIn(payload: News[CommonSocketMessage.IntDeviceStatusIn]) {
     this.session.devicesStore?.updateDeviceStatus(payload.deviceId, payload.status)
   }
   @bind @log() handleMessageDevicesUpdatedIn() {
