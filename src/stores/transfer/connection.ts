@@ -171,7 +171,10 @@ export class Connection extends BaseStore implements Link {
     if (description) this.signal(ConnectionSocketMessage.DescOut, { description })
   }
 
-  private signal<T extends ConnectionSocketMessage & keyof Orders>(type: T, content: Partial<Orders[T]>) {
+  private signal<T extends ConnectionSocketMessage & keyof Orders>(
+    type: T,
+    content: Omit<Orders[T], 'channel' | 'deviceId' | 'userId'>,
+  ) {
     const { deviceId, userId } = this._owner
     const payload = { channel: this._session.userId, deviceId, userId, ...content }
     this._session.emitSocketMessage({ type, payload } as unknown as Order, loseNothing) // a link that doesn't come about is tried anew
