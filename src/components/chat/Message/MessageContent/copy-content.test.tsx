@@ -55,3 +55,13 @@ it.each([
   place.append(cloneSelected(range))
   expect(place.innerHTML).toBe(copied)
 })
+
+it('a value on which somebody has clicked three times is copied without the next cell', () => {
+  document.body.innerHTML = `<div class="letter">${TABLE}</div>`
+  const [, value, next] = document.querySelectorAll('td')
+  const range = document.createRange()
+  range.setStart(value.firstChild!, 0)
+  range.setEnd(next, 0)
+  expect(cloneSelected(range).textContent).toBe('20')
+  expect(cloneSelected(range).querySelector('td')).toBeNull()
+})
