@@ -24,8 +24,8 @@ const mayRestart = (root: Root) =>
   !isSigningIn(root) &&
   [...root.sessionsStore.oSessions.values()].every(mayInterrupt)
 
-/** So long a picture or a recording that somebody has saved may be on its way to the disk: nobody hears of its end. */
-const SAVING_MS = 60_000
+/** So long somebody may read or listen without a press. What they have saved is on the disk by then: nobody hears of its end. */
+const IDLE_MS = 10 * 60_000
 /** Between two steps, as from a solved captcha to the login, nothing seems to go on. */
 const STEP_MS = 300
 
@@ -36,8 +36,8 @@ const isInTab = ({ sessionsStore }: Root) =>
   )
 
 /**
- * Goes on once the app may start anew; the desktop app, which ends for it, only a while after the last press. Answers what
- * gives it up.
+ * Goes on once the app may start anew; the desktop app, which ends for it, only a while after somebody was last at it.
+ * Answers what gives it up.
  */
 export function whenRestartable(root: Root, goOn: () => void): () => void {
   const { isDesktopApp } = Environment
@@ -45,7 +45,7 @@ export function whenRestartable(root: Root, goOn: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = () => {
     clearTimeout(timer)
-    if (isFree) timer = setTimeout(finish, isDesktopApp ? SAVING_MS : STEP_MS)
+    if (isFree) timer = setTimeout(finish, isDesktopApp ? IDLE_MS : STEP_MS)
   }
   const finish = () => {
     if (isInTab(root)) return wait()
@@ -53,7 +53,7 @@ export function whenRestartable(root: Root, goOn: () => void): () => void {
     goOn()
   }
   const presses = new AbortController()
-  for (const press of isDesktopApp ? ['pointerdown', 'keydown', 'wheel'] : []) {
+  for (const press of isDesktopApp ? ['pointerdown', 'pointermove', 'keydown', 'wheel'] : []) {
     addEventListener(press, wait, { capture: true, signal: presses.signal })
   }
   const update = (free: boolean) => {

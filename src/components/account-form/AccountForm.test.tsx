@@ -250,3 +250,10 @@ it('who hides among colleagues is told what that means, each time anew', async (
   fireEvent.click(screen.getByLabelText('buttons.cancel'))
   expect(privacy()).toBe('modal.public')
 })
+
+it('whoever registers here leaves nothing that the browser would offer to the next one', async () => {
+  await show(AccountType.Private)
+  const fields = document.querySelectorAll('input:is([type=text], [type=email], [type=tel]):not([name=userName])')
+  expect(fields.length).toBeGreaterThan(2)
+  expect(Array.from(fields, field => field.getAttribute('autocomplete')).filter(value => value !== 'off')).toEqual([])
+})

@@ -62,7 +62,7 @@ const select = row(LockableSelect)
 const email = (name: UserField, label: TextKey) =>
   text(name, label, FORM_RULES.requiredEmail, {
     check: 'validateEmailUniqueAndExists',
-    props: { type: 'email', autoComplete: 'email' },
+    props: { type: 'email' },
   })
 const username = (name: UserField, label: TextKey) =>
   text(name, label, FORM_RULES.username, { check: 'validateUniqueUsername', props: { autoComplete: 'username' } })
@@ -78,11 +78,9 @@ export const REGION_ROW = select('region', 'forms.labels.region', FORM_RULES.reg
 export const PERSON_ROWS: readonly FieldRow[] = [
   text('firstName', 'forms.labels.first_name_label', FORM_RULES.firstName, {
     size: 'half',
-    props: { autoComplete: 'given-name' },
   }),
   text('lastName', 'forms.labels.last_name_label', FORM_RULES.lastName, {
     size: 'half',
-    props: { autoComplete: 'family-name' },
   }),
   username('userName', 'forms.labels.username'),
   text('salutation', 'forms.labels.salutation', FORM_RULES.salutation, { size: 'half' }),
@@ -110,9 +108,7 @@ export const BUSINESS_ROWS: readonly FieldRow[] = [
 ]
 
 export const COMPANY_ROWS: readonly FieldRow[] = [
-  text('corporateName', 'forms.labels.company_name', FORM_RULES.corporateName, {
-    props: { autoComplete: 'organization' },
-  }),
+  text('corporateName', 'forms.labels.company_name', FORM_RULES.corporateName, {}),
   text('additionalCorporateInfo', 'forms.labels.additional_company_info', FORM_RULES.additionalCorporateInfo),
   username('corporateUserName', 'forms.labels.company_user_name'),
   email('corporateEmail', 'forms.labels.company_email'),
@@ -135,24 +131,20 @@ export const DEPARTMENT_ROWS: readonly FieldRow[] = [
 /** Of every account. */
 export const COMMON_ROWS: readonly FieldRow[] = [
   row(PasswordInput)('password', 'forms.labels.password', FORM_RULES.password, { props: { withMeter: true } }),
-  text('streetNumber', 'forms.labels.street_number', FORM_RULES.streetRequired, {
-    props: { autoComplete: 'address-line1' },
-  }),
+  text('streetNumber', 'forms.labels.street_number', FORM_RULES.streetRequired, {}),
   text('additionalAddress', 'forms.labels.additional_address', FORM_RULES.additionalAddress),
   text('postalCode', 'forms.labels.postal_code', FORM_RULES.postalCode, {
     size: 'short',
-    props: { autoComplete: 'postal-code' },
   }),
   text('city', 'forms.labels.city_label', FORM_RULES.cityRequired, {
     size: 'half',
-    props: { autoComplete: 'address-level2' },
   }),
   row(LockableMultipleSelect)('spokenLanguages', 'forms.labels.spoken_languages', FORM_RULES.spokenLanguages, {
     props: { options: LANGUAGE_OPTIONS, isSearchable: true },
   }),
   text('homePage', 'forms.labels.homepage', FORM_RULES.homepage, {
     check: 'validateHomepageExists',
-    props: { type: 'url', autoComplete: 'url' },
+    props: { type: 'url' },
   }),
   area('characteristics', 'forms.labels.characteristics', FORM_RULES.characteristics),
 ]

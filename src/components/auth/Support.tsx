@@ -62,7 +62,6 @@ const SupportForm = observer(function SupportForm({ store }: { store: SupportSto
             name: 'email',
             type: 'email',
             label: t('forms.labels.confirmation_email'),
-            autoComplete: 'email',
           }}
           rules={FORM_RULES.requiredEmail}
         />

@@ -383,6 +383,15 @@ it('nothing counts as being received once its sender has gone', async () => {
   expect(told).toEqual(['progress', 'end'])
 })
 
+it('a file of which its reader has all segments, but which was never put together, is not taken for delivered', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const file = await makeFile(2 * FILE_SEGMENT_SIZE, 1)
+  vi.spyOn(ben.session.communicationStore.incomingFiles, 'getNextSegment').mockResolvedValueOnce(2)
+  await anna.write([BEN], [file])
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
+})
+
 it('what was deleted during its delivery does not come back', async () => {
   const [anna, ben] = await start(ANNA, BEN)
   const file = await makeFile(3 * FILE_SEGMENT_SIZE, 1)

@@ -210,7 +210,9 @@ export class MessageSender extends JobSender {
     this.setFilesStatuses(
       this.oFilesStatuses.map((status, i) => {
         if (i < start || i >= end) return status
-        return { ...status, progress: Math.min(files[status.hash] ?? Infinity, status.total) }
+        // What the answer names is missing: earlier versions may have all its segments, and wait for the last one once more.
+        const next = files[status.hash]
+        return { ...status, progress: next === undefined ? status.total : Math.min(next, status.total - 1) }
       }),
     )
     if (this.content) this.sendContent(this.content)

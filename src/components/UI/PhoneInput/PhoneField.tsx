@@ -119,7 +119,7 @@ export function PhoneField(props: PhoneInputProps) {
         id={id}
         name={name}
         type="tel"
-        autoComplete="tel"
+        autoComplete="off"
         value={shown}
         disabled={disabled}
         className={field.text}
