@@ -38,6 +38,10 @@ const TRICKS: [string, string][] = [
   ['<p style="position:fixed;inset:0;z-index:9;color:red">e</p>', '<p style="color: red;">e</p>'],
   ['<p style="background-image:url(https://evil.example/a.png)">f</p>', '<p>f</p>'],
   ['<p style="list-style-image:url(//evil.example/a);margin:-99px;transform:scale(9)">g</p>', '<p>g</p>'],
+  [
+    '<p>5<b style="font: var(--z, 0px a)">0</b><i style="letter-spacing: 9999px">0</i> mg</p>',
+    '<p>5<b>0</b><i>0</i> mg</p>',
+  ],
   ['<img src="https://evil.example/seen.png"><img srcset="https://evil.example/a.png 1x">', '<img><img>'],
   ['<a href="javascript:hacked=1">h</a><a href="data:text/html,x">i</a>', '<a>h</a><a>i</a>'],
   ['<a href=" file:///etc/passwd">j</a><a href="smb://evil.example/">k</a>', '<a>j</a><a>k</a>'],

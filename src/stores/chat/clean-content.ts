@@ -83,7 +83,7 @@ const isNoKeyword = (name: string, value: string) =>
   /^(font-style|list-style-type)$/.test(name) && !/^[a-z-]+$/i.test(value)
 /** Lines below one another. */
 const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
-const isWideIndent = (name: string, value: string) => name === 'text-indent' && !INDENT.test(value)
+const isWideIndent = (name: string, value: string) => /^(letter-spacing|text-indent)$/.test(name) && !INDENT.test(value)
 
 /** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
@@ -93,8 +93,9 @@ function clean(element: Element) {
     const { style, localName } = element
     for (const name of Array.from(style)) {
       const value = style.getPropertyValue(name)
-      const isUnsafe =
-        !STYLES.test(name) || UNSAFE_VALUE.test(value) || isCloseLine(name, value) || isLoose(name, localName)
+      // Without a value it is part of one with variables, which nobody knows before it is drawn.
+      const isUnknown = !value || !STYLES.test(name) || UNSAFE_VALUE.test(value)
+      const isUnsafe = isUnknown || isCloseLine(name, value) || isLoose(name, localName)
       const isMisplaced = /^(height|width)$/.test(name) ? !HAS_SIZE.test(localName) : isWideIndent(name, value)
       const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
       if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)
