@@ -30,8 +30,9 @@ const quiet: BuildEnvironmentOptions['rolldownOptions'] = {
  */
 const parts: Rolldown.CodeSplittingGroup[] = [
   { name: 'start', tags: ['$initial'], priority: 2 },
-  // What the sign-in page may open. A session has all of it, too.
-  { name: 'forms', test: /src\/(components|stores)\/(auth|links|settings)\//, priority: 1 },
+  // What the sign-in page may open. A session has all of it, too. Also what waits with a new version until nobody loses
+  // anything: by then the files of this one may be gone.
+  { name: 'forms', test: /src\/(components|stores)\/((auth|links|settings)\/|restarts\.ts)/, priority: 1 },
   { name: 'session', test: /src\/(panels\/Private\/Private|stores\/session\/session-store)\.ts/ },
 ]
 

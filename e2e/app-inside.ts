@@ -21,6 +21,10 @@ const getSession = (page: Page): Promise<JSHandle<SessionStore>> =>
 
 // Sessions
 
+/** A new version has come by itself, and waits until nobody here loses anything. */
+export const waitForUpdate = (page: Page) =>
+  page.waitForFunction(() => (root!.updatesStore as unknown as { stopWaiting?: () => void }).stopWaiting)
+
 /** Signs somebody in as the form does once its captcha is solved. */
 export async function signIn(page: Page, username: string, password: string, captchaToken: string) {
   await page.waitForFunction(() => globalThis.root?.oAuthStore)

@@ -40,7 +40,7 @@ async function signIn(user: string): Promise<{ page: Page; errors: string[] }> {
   page.on('pageerror', error => errors.push(String(error)))
   await page.goto(app.url)
   await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
-  await page.locator('input[autocomplete=username]').fill(user)
+  await page.locator('input[name=name]').fill(user)
   await page.locator('input[type=password]').fill(DEMO_PASSWORD)
   await page.keyboard.press('Enter')
   await page.locator('[role=slider]').wait()

@@ -139,3 +139,13 @@ test('a required version reloads the page once; when the old page is still serve
   await expect.poll(() => loads).toBe(1)
   await expect.poll(() => page.url()).toMatch(/\/\?a=1&t=\d+#b$/)
 })
+
+test('a version that comes by itself waits while somebody is signed in, also where the old files are gone', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  app.expectError(/404/)
+  await page.route('**/assets/**', route => route.fulfill({ status: 404 }))
+  await app.control('POST versions', { min: '98.0.0', minSilent: '98.0.0', max: '98.0.0' })
+  await inside.waitForUpdate(page)
+  expect(await still(page, () => page.getByText('98.0.0').count())).toBe(0)
+})

@@ -181,7 +181,7 @@ test('before somebody signs in, nothing of the viewer is fetched; without a grap
   const asked: string[] = []
   page.on('request', request => asked.push(request.url()))
   await page.goto('/')
-  await page.locator('input[autocomplete=username]').fill('anna')
+  await page.locator('input[name=name]').fill('anna')
   await page.waitForLoadState('networkidle')
   const ofViewer = () => asked.filter(url => /\/assets\/(Viewer|viewer-board|pdf-|PdfView)/.test(url))
   expect(ofViewer()).toEqual([])

@@ -31,7 +31,7 @@ const measureFirstLoad = (counts: (path: string) => boolean) =>
     const page = await newPage()
     await page.addInitScript(() => {
       const watcher = new MutationObserver(() => {
-        if (!document.querySelector('input[autocomplete=username]:enabled')) return
+        if (!document.querySelector('input[name=name]:enabled')) return
         watcher.disconnect()
         performance.mark('form')
       })

@@ -253,7 +253,7 @@ it('who hides among colleagues is told what that means, each time anew', async (
 
 it('whoever registers here leaves nothing that the browser would offer to the next one', async () => {
   await show(AccountType.Private)
-  const fields = document.querySelectorAll('input:is([type=text], [type=email], [type=tel]):not([name=userName])')
+  const fields = document.querySelectorAll('input:is([type=text], [type=email], [type=tel])')
   expect(fields.length).toBeGreaterThan(2)
   expect(Array.from(fields, field => field.getAttribute('autocomplete')).filter(value => value !== 'off')).toEqual([])
 })

@@ -65,7 +65,7 @@ const email = (name: UserField, label: TextKey) =>
     props: { type: 'email' },
   })
 const username = (name: UserField, label: TextKey) =>
-  text(name, label, FORM_RULES.username, { check: 'validateUniqueUsername', props: { autoComplete: 'username' } })
+  text(name, label, FORM_RULES.username, { check: 'validateUniqueUsername' })
 
 export const dependentSelect = row(DependentSelect)
 

@@ -66,7 +66,6 @@ export const LoginUser = observer(function LoginUser() {
           onBlur={() => getValues('name') && name.field.onBlur()}
           label={t('forms.labels.username')}
           required
-          autoComplete="username"
           error={name.fieldState.error?.message}
         />
         <PasswordInput

@@ -34,6 +34,8 @@ it.each([
 it.each([
   'text-indent: calc(-999px)',
   'text-indent: 999px',
+  'margin-left: 9999px',
+  'padding-left: 9999px',
   'margin-left: calc(-99em)',
   'letter-spacing: calc(-1em)',
   'width: 0px',

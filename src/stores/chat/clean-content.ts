@@ -75,7 +75,7 @@ const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
 const isLoose = (name: string, element: string) =>
   name.startsWith('border') && !HAS_SIZE.test(element) && !isBlockName(element)
 /** Where lines begin at the right, a wide one leads out of the page. */
-const INDENT = /^(\d?\d(\.\d+)?(px|pt)|[0-3](\.\d+)?(r?em|cm)|[01](\.\d+)?in|\d?\d(\.\d+)?mm)$/
+const INDENT = /^(1?\d?\d(\.\d+)?(px|pt)|[0-3](\.\d+)?(r?em|cm)|[01](\.\d+)?in|\d?\d(\.\d+)?mm)$/
 /** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
 const STRANGE_FONT = /symbol|_d\d+_/i
 /** Any text can stand before an item, which no copy has; and letters that lean over too far are out of sight. */
@@ -83,7 +83,10 @@ const isNoKeyword = (name: string, value: string) =>
   /^(font-style|list-style-type)$/.test(name) && !/^[a-z-]+$/i.test(value)
 /** Lines below one another. */
 const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
-const isWideIndent = (name: string, value: string) => /^(letter-spacing|text-indent)$/.test(name) && !INDENT.test(value)
+const isWideIndent = (name: string, value: string) =>
+  /^(border-left-width|letter-spacing|margin-left|padding-left|text-indent)$/.test(name) &&
+  /\d/.test(value) &&
+  !INDENT.test(value)
 
 /** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u

@@ -189,7 +189,10 @@ it('two answers to texts that somebody tells under one id each stand under their
   await toPhone.say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA, eHtml: '5 mg' }) })
   const refusalId = await ben.write([DORA], [], { html: 'Never', linkedId: id })
   const consentId = await phone.write([DORA], [], { html: 'Agreed', linkedId: id })
-  for (const jobs of own) jobs.updateBusy(false)
+  for (const jobs of own.toReversed()) {
+    jobs.updateBusy(false)
+    await world.pass(60_000)
+  }
   await world.settle()
   for (const device of [ben, phone, dora]) {
     const answers = await Promise.all([refusalId, consentId].map(device.read))

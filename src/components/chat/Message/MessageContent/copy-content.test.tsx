@@ -56,12 +56,16 @@ it.each([
   expect(place.innerHTML).toBe(copied)
 })
 
-it('a value on which somebody has clicked three times is copied without the next cell', () => {
-  document.body.innerHTML = `<div class="letter">${TABLE}</div>`
-  const [, value, next] = document.querySelectorAll('td')
+it.each([
+  ['20', 'td:last-child'],
+  ['5', 'p'],
+])('the value %s on which somebody has clicked three times is copied without what follows it', (text, next) => {
+  document.body.innerHTML = `<div class="letter">${TABLE} <p>x</p></div>`
+  const value = [...document.querySelectorAll('td')].find(cell => cell.textContent === text)!
   const range = document.createRange()
   range.setStart(value.firstChild!, 0)
-  range.setEnd(next, 0)
-  expect(cloneSelected(range).textContent).toBe('20')
-  expect(cloneSelected(range).querySelector('td')).toBeNull()
+  range.setEnd(document.querySelector(next)!, 0)
+  const place = document.createElement('div')
+  place.append(cloneSelected(range))
+  expect(place.innerHTML).toBe(text)
 })

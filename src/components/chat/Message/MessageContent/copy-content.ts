@@ -18,24 +18,21 @@ const PARTS = 'caption, li, tbody, td, tfoot, th, thead, tr'
 /** What a text says by its look. */
 const MEANT = 'del, s, strike, sub, sup, [style*="line-through"]'
 
-/** Three clicks on a value select it up to the beginning of the next cell, of which nobody wants anything. */
-function leaveNextCell(selected: Range): Range {
+/** Three clicks on a value select it up to the beginning of what follows its cell, of which nobody wants anything. */
+function leaveNext(selected: Range): Range {
   const range = selected.cloneRange()
-  const { endContainer: end, endOffset } = range
-  const cell = (end instanceof Element ? end : end.parentElement)?.closest('td, th')
-  const cells = [...(cell?.closest('table')?.querySelectorAll('td, th') ?? [])]
-  const last = cells[cells.indexOf(cell!) - 1]
-  if (endOffset || !last || range.comparePoint(last, last.childNodes.length)) return range
-  range.setStart(cell!, 0)
-  const isEmpty = !range.toString()
-  range.setStart(selected.startContainer, selected.startOffset)
-  if (isEmpty) range.setEnd(last, last.childNodes.length)
+  const { startContainer: start, endContainer, endOffset } = range
+  const cell = (start instanceof Element ? start : start.parentElement)?.closest('td, th')
+  if (!cell || endOffset || cell.contains(endContainer)) return range
+  const rest = range.cloneRange()
+  rest.setStart(cell, cell.childNodes.length)
+  if (!rest.toString().trim()) range.setEnd(cell, cell.childNodes.length)
   return range
 }
 
 /** What is selected in a message: cells stay in their table, and a dose that was struck out is no other one. */
 export function cloneSelected(whole: Range): DocumentFragment {
-  const range = leaveNextCell(whole)
+  const range = leaveNext(whole)
   const selected = range.cloneContents()
   const top = range.commonAncestorContainer
   let around = top instanceof Element ? top : top.parentElement
