@@ -189,6 +189,7 @@ it('two answers to texts that somebody tells under one id each stand under their
   await toPhone.say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA, eHtml: '5 mg' }) })
   const refusalId = await ben.write([DORA], [], { html: 'Never', linkedId: id })
   const consentId = await phone.write([DORA], [], { html: 'Agreed', linkedId: id })
+  // Where the first device delivers first, it doesn't hold yet: on some device both stand under the first text.
   for (const jobs of own.toReversed()) {
     jobs.updateBusy(false)
     await world.pass(60_000)
