@@ -52,7 +52,8 @@ function isUnseen(element: Element, style: CSSStyleDeclaration | null): boolean 
   if (style.display === 'none' || style.opacity === '0') return true
   if (/mso-hide:\s*all/i.test(element.getAttribute('style')!)) return true
   // What is inside may still have a size of its own, and be seen.
-  const isEmptied = parseFloat(style.fontSize) === 0 && !element.querySelector('font, img, [data-file]')
+  const isEmptied =
+    parseFloat(style.fontSize) === 0 && element.nodeName !== 'IMG' && !element.querySelector('font, img, [data-file]')
   if (!isEmptied && !/^(hidden|collapse)$/.test(style.visibility)) return false
   return !element.querySelector('[style*="font" i], [style*="visibility" i]')
 }

@@ -160,3 +160,8 @@ it.each([
   const content = await createContentElement(html)
   expect([toPlainText(content), content.querySelectorAll('[data-file="a"]').length]).toEqual(['5 mg', 1])
 })
+
+it('a picture has no letters: it stays also where it names a size of nought for them', async () => {
+  const content = await createContentElement('<p>K <img alt="≥" style="font-size: 0">5</p>')
+  expect(toPlainText(content)).toBe('K ≥5')
+})

@@ -69,3 +69,14 @@ it.each([
   place.append(cloneSelected(range))
   expect(place.innerHTML).toBe(text)
 })
+
+it.each([
+  ['a picture', '<img>'],
+  ['a file', '<span data-file="a"></span>'],
+])('who selects a value with %s below it, up to the next line, copies both', (_, below) => {
+  document.body.innerHTML = `<div class="letter">${TABLE}<p>${below}</p><p>x</p></div>`
+  const range = document.createRange()
+  range.setStart(document.querySelector('td:last-child')!.firstChild!, 0)
+  range.setEnd(document.querySelector('.letter > :last-child')!.firstChild!, 0)
+  expect(cloneSelected(range).querySelector('img, [data-file]')).not.toBeNull()
+})

@@ -26,7 +26,11 @@ function leaveNext(selected: Range): Range {
   if (!cell || endOffset || cell.contains(endContainer)) return range
   const rest = range.cloneRange()
   rest.setStart(cell, cell.childNodes.length)
-  if (!rest.toString().trim()) range.setEnd(cell, cell.childNodes.length)
+  const around = rest.commonAncestorContainer as Element
+  const hasMore = Array.from(around.querySelectorAll('img, [data-file]')).some(
+    element => rest.intersectsNode(element) && !element.contains(endContainer),
+  )
+  if (!hasMore && !rest.toString().trim()) range.setEnd(cell, cell.childNodes.length)
   return range
 }
 
