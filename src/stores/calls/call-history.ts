@@ -1,5 +1,8 @@
+import type { CallNews } from 'src/api/call-payloads'
+import type { CallSocketMessage } from 'src/api/socket-messages'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { CallHistory } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
 import type { CallStore } from './call-store'
 
 /** Notes when somebody begins or stops to talk; a second beginning in a row says nothing new. */
@@ -29,6 +32,8 @@ export const hasCompany = (history: CallHistory, ownId: string): boolean =>
     ([userId, events]) => userId !== ownId && events.some(({ type }) => type === CallHistoryEventType.Start),
   )
 
+const reportUnnoted = (error: unknown) => console.error('A call could not be noted in its chat:', error)
+
 type Noted =
   | ('_session' | 'id' | 'caller' | 'requestId' | 'historyData')
   | ('localDeclined' | 'isMissed' | 'merged' | 'resolvedOnAnotherDevices')
@@ -45,5 +50,11 @@ export function noteCall(call: Pick<CallStore, Noted>, called?: { userId: string
   const noting = called
     ? createCallMessage(id, undefined, called.userId, historyData, called.hasDeclined, merged)
     : createCallMessage(id, caller!, session.userId, historyData, hasDeclined, merged, requestId)
-  noting.catch(error => console.error('A call could not be noted in its chat:', error))
+  noting.catch(reportUnnoted)
+}
+
+/** One that nobody has seen here. All devices of the user note the same message. */
+export function noteMissed({ userId, communicationStore }: SessionStore, call: CallNews[CallSocketMessage.RequestIn]) {
+  const { callId, owner, requestId } = call
+  communicationStore.createCallMessage(callId, owner, userId, {}, false, false, requestId).catch(reportUnnoted)
 }

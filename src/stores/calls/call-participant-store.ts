@@ -38,6 +38,8 @@ export type CallSource = {
 
 const JOINED_MESSAGE_MS = 3000
 const CPU_LIMITS_RESET_MS = 60_000
+/** A link that has been sought for longer is missed by those who talk. */
+const LINK_LOSS_MS = 10_000
 /** As long as the back end waits. */
 const MERGE_ANSWER_MS = 60_000
 
@@ -64,6 +66,8 @@ export class CallParticipantStore extends BaseStore {
   private readonly isCalledFromHere: boolean
   /** Some people want to be asked before anybody calls them. */
   private isPermitted = true
+  /** Since when the two devices have been trying to reach one another. */
+  private seekingSince: number | null = null
   private hideMessageTimeout: ReturnType<typeof setTimeout> | undefined
   private reconnectionTimeout: ReturnType<typeof setTimeout> | undefined
   private resetCpuLimitTimer: ReturnType<typeof setTimeout> | undefined
@@ -171,6 +175,8 @@ export class CallParticipantStore extends BaseStore {
   }
 
   @bind private handleStatusChange(status: ParticipantStatus) {
+    const isSeeking = status === ParticipantStatus.Negotiating || status === ParticipantStatus.Reconnecting
+    if (status !== ParticipantStatus.Finished) this.seekingSince = isSeeking ? (this.seekingSince ?? Date.now()) : null
     this.effects[status]?.()
   }
 
@@ -331,7 +337,9 @@ export class CallParticipantStore extends BaseStore {
     }
     if (this.oCallResponse === CallResponse.Declined || this.callStore.isRefused) return 'declined'
     const { oRegisteredToSocket } = this._session
-    if (oRegisteredToSocket && this.oIsOnline) return null
+    // Who is online may be so on another device.
+    const isLost = this.seekingSince !== null && Date.now() - this.seekingSince > LINK_LOSS_MS
+    if (oRegisteredToSocket && this.oIsOnline) return isLost ? 'lost' : null
     if (!oRegisteredToSocket && this.callStore.oParticipants.length < 2) return 'call_lost'
     if (!this.oCallResponse) return 'not_reached'
     return oRegisteredToSocket ? 'lost' : null // the others go on

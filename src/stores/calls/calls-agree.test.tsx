@@ -114,9 +114,9 @@ const sortById = <T extends { id: string }>(calls: T[]) => calls.toSorted((a, b)
 
 /** What devices believe, beside what the back end does. */
 function compare(exchange: Exchange) {
-  for (const { manager, session } of exchange.phones.values()) {
-    const { userId } = session
-    const listed = exchange.rules.listFor({ userId, deviceId: userId })
+  for (const { manager, device } of exchange.phones.values()) {
+    const { userId } = device
+    const listed = exchange.rules.listFor(device)
     const [here, there] = [
       manager.cCallsList.map(call => describeCall(call, userId)),
       listed.map(call => describeListed(call, userId)),

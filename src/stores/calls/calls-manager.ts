@@ -13,7 +13,7 @@ import { isLargerId } from 'src/core/user-id'
 import { reportFailure } from '../report-failure'
 import type { SessionStore } from '../session/session-store'
 import { askPermission } from './ask-permission'
-import { hasCompany } from './call-history'
+import { hasCompany, noteMissed } from './call-history'
 import { CallStore } from './call-store'
 import { findDeleted } from '../contacts/find-deleted'
 import type { NewCall } from './new-call'
@@ -166,7 +166,10 @@ export class CallsManager extends BaseStore {
     if (this.declinedRequests.has(requestId)) return this.refuse(callId)
     const crossing = participants.length === 1 && this.findCallTo(owner)
     if (crossing && isLargerId(this._session.userId, owner)) return this.refuse(callId) // the other side takes this one
-    if (!crossing && this.isBusy()) return this.refuse(callId, true)
+    if (!crossing && this.isBusy(owner)) {
+      noteMissed(this._session, payload)
+      return this.refuse(callId, true)
+    }
     // Nobody rings twice at once: the newer call holds, also where the back end leaves both. Of those that it lists, all do:
     // somebody may lead two by now.
     const isReplaced = (older: CallStore) => !isListed && older.cIsIncoming && older.oRemoteOwner === owner
@@ -179,9 +182,11 @@ export class CallsManager extends BaseStore {
   }
 
   /** What the user in front of the screen has chosen holds for the calls of all. */
-  private isBusy() {
+  private isBusy(callerId: string) {
     const settings = this._session._root.sessionsStore.cActiveSession?.userSettingsStore
-    const hasCall = this.shared.cActiveCall?.isRefused === false // one that was refused only says so for a moment
+    const { cActiveCall: call } = this.shared
+    // One that was refused only says so for a moment; who calls again from another device has lost the first one.
+    const hasCall = call && !call.isRefused && !isCallWith(call, [callerId])
     return settings?.oRejectCalls || (settings?.oBusyToneOnActiveCall && hasCall)
   }
 

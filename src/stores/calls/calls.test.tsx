@@ -50,6 +50,19 @@ describe('a request', () => {
     expect(tell.mock.calls.map(([{ message }]) => message)).toEqual(['flash.warnings.participant_declined'])
   })
 
+  it.each(['oRejectCalls', 'oBusyToneOnActiveCall'])('that a setting refuses (%s) is missed, once', async setting => {
+    const phone = exchange.add(BEN, 'phone')
+    await exchange.connect(exchange.add(CLARA), ben)
+    Object.assign(ben.settings, { [setting]: true })
+    await exchange.call(anna, BEN)
+    await exchange.wait(3000) // the tone that says so
+    const { callId } = anna.noted[0]
+    const missed = { callId, by: ANNA, to: BEN, isDeclined: false, id: expect.any(String) }
+    expect(anna.noted).toMatchObject([{ to: BEN, isDeclined: false }])
+    expect(ben.noted).toEqual([missed])
+    expect(phone.noted).toEqual([ben.noted[0]]) // the same message
+  })
+
   it('to somebody whose device falls asleep while it rings ends after a minute, and all others read why', async () => {
     const clara = exchange.add(CLARA)
     await exchange.call(anna, BEN, CLARA)

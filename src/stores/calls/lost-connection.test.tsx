@@ -21,8 +21,7 @@ startBeforeEach()
 describe('after a lost connection', () => {
   /** As the back end takes a device that is back. */
   const register = async (phone: TestPhone) => {
-    const device = { userId: phone.session.userId, deviceId: phone.session.userId }
-    phone.register(exchange.rules.listFor(device))
+    phone.register(exchange.rules.listFor(phone.device))
     await exchange.wait(SOON)
   }
 
@@ -165,6 +164,36 @@ describe('after a lost connection', () => {
     await lose()
     expect(warn.mock.calls.map(([{ message }]) => message)).toEqual(expected)
   })
+
+  it('whose laptop has died calls back on the phone, also where a busy line refuses calls', async () => {
+    Object.assign(ben.settings, { oBusyToneOnActiveCall: true })
+    await exchange.connect(anna, ben)
+    await exchange.wait(SOON)
+    exchange.sleep(anna)
+    const phone = exchange.add(ANNA, 'phone')
+    await exchange.call(phone, BEN)
+    ben.manager.cCallsList[1].acceptCall(false)
+    await exchange.wait(SOON)
+    expect([phone.people, ben.people]).toEqual([['Speaking'], ['LocalHolding', 'Speaking']])
+  })
+
+  it.each([
+    [9, []],
+    [11, ['flash.warnings.participant_lost']],
+  ])(
+    'of %i seconds, a call that ends is lost also where the other one has a second device: %j',
+    async (seconds, told) => {
+      exchange.pockets.add(ANNA)
+      await exchange.connect(anna, ben)
+      await exchange.wait(SOON)
+      const warn = vi.spyOn(BaseStore, 'emitWarning')
+      exchange.sleep(anna)
+      await exchange.pass(seconds * 1000)
+      exchange.signOut(anna, true)
+      await exchange.wait()
+      expect([ben.people, warn.mock.calls.map(([{ message }]) => message)]).toEqual([[], told])
+    },
+  )
 
   it.each([
     ['has missed no call that was taken on the phone', 'cl:ao', 3, []],

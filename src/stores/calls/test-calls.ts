@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, vi } from 'vitest'
 import { type CallType, createCalls } from '../../../server/signalling/calls'
-import type { Outgoing } from '../../../server/signalling/outgoing'
+import type { Device, Outgoing } from '../../../server/signalling/outgoing'
 import type { WhenClosed } from 'src/api/socket-api'
 import type { ServerCall } from 'src/api/socket-messages'
 import type { NewsSubscription } from 'src/api/signals'
@@ -18,7 +18,8 @@ export const [ANNA, BEN, CLARA] = ['1', '2', '3'].map(digit => digit.repeat(16))
 
 type TellPresence = (userId: string, isOnline: boolean) => void
 
-function createDevice(userId: string, send: (message: Message) => void, isOnline: (id: string) => boolean) {
+function createDevice(device: Device, send: (message: Message) => void, isOnline: (id: string) => boolean) {
+  const { userId } = device
   const processor = new Processor()
   /** With whom they watch. */
   const watchers = new Map<TellPresence, string>()
@@ -123,7 +124,7 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
     })
   }
   return {
-    ...{ processor, session, manager, settings, sounds, noted, hear, root },
+    ...{ device, processor, session, manager, settings, sounds, noted, hear, root },
     get isReached() {
       return isReached()
     },
@@ -185,11 +186,12 @@ export function createExchange() {
   })
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, getDisplayMedia } })
 
+  /** By the device's id: the first one of a user has the user's own. */
   const phones = new Map<string, TestPhone>()
-  const online = new Set<string>()
+  const online = new Set<Device>()
   /** Who has another device in the pocket: it rings, and nobody answers it. */
   const pockets = new Set<string>()
-  const isOnline = (id: string) => online.has(id) || pockets.has(id)
+  const isOnline = (id: string) => pockets.has(id) || [...online].some(({ userId }) => userId === id)
   const sent: string[] = []
   let ids = 0
   const rules = createCalls({
@@ -199,37 +201,37 @@ export function createExchange() {
     now: Date.now,
   })
   const deliver = (messages: Outgoing[] | null) => {
-    for (const { userId, exceptDeviceId, type, payload } of messages ?? []) {
-      if (!exceptDeviceId) queueMicrotask(() => phones.get(userId)?.hear(type, payload))
+    for (const { userId, deviceId, exceptDeviceId, type, payload } of messages ?? []) {
+      const isMeant = ({ device }: TestPhone) =>
+        device.userId === userId && (deviceId ? device.deviceId === deviceId : device.deviceId !== exceptDeviceId)
+      queueMicrotask(() => [...phones.values()].filter(isMeant).forEach(phone => phone.hear(type, payload)))
     }
   }
   /** Whoever looks at messages before the back end does. */
   const witnesses: ((phone: TestPhone, type: string, payload: Message['payload']) => void)[] = []
-  const deviceOf = ({ session: { userId } }: TestPhone) => ({ userId, deviceId: userId })
   const tellPresence = (userId: string) => {
     for (const other of phones.values()) other.hearPresence(userId, isOnline(userId))
   }
   /** The back end hears nothing of it any more. */
   const lose = (phone: TestPhone) => {
-    const { userId } = phone.session
-    online.delete(userId)
-    rules.suspend(deviceOf(phone))
-    tellPresence(userId)
+    online.delete(phone.device)
+    rules.suspend(phone.device)
+    tellPresence(phone.device.userId)
   }
   return {
-    ...{ phones, pockets, rules, sent, getUserMedia, tracks, screen, witnesses, deviceOf },
-    add(userId: string) {
+    ...{ phones, pockets, rules, sent, getUserMedia, tracks, screen, witnesses },
+    add(userId: string, deviceId = userId) {
       const phone: TestPhone = createDevice(
-        userId,
+        { userId, deviceId },
         ({ type, payload }) => {
           sent.push(type)
           for (const look of witnesses) look(phone, type, payload)
-          deliver(rules.apply(deviceOf(phone), type as CallType, payload as never))
+          deliver(rules.apply(phone.device, type as CallType, payload as never))
         },
         isOnline,
       )
-      phones.set(userId, phone)
-      online.add(userId)
+      phones.set(deviceId, phone)
+      online.add(phone.device)
       return phone
     },
     /** The device has no network any more. */
@@ -249,27 +251,27 @@ export function createExchange() {
       lose(phone)
     },
     async comeBack(phone: TestPhone) {
-      const { userId } = phone.session
+      const { device } = phone
       if (!phone.isReached) {
         phone.processor.wake()
         phone.disconnect()
       }
-      online.add(userId)
+      online.add(device)
       phone.connect()
-      deliver(rules.resume(deviceOf(phone)))
-      const calls = rules.listFor(deviceOf(phone))
+      deliver(rules.resume(device))
+      const calls = rules.listFor(device)
       queueMicrotask(() => phone.register(calls)) // nothing comes between what was missed and the list
       await vi.advanceTimersByTimeAsync(0)
-      tellPresence(userId)
-      for (const id of phones.keys()) phone.hearPresence(id, isOnline(id))
+      tellPresence(device.userId)
+      for (const other of phones.values()) phone.hearPresence(other.device.userId, isOnline(other.device.userId))
     },
     /** By the user, or by the back end, which then is the first to know. */
     signOut(phone: TestPhone, isForced: boolean) {
       const end = () => phone.processor.run(() => phone.manager.destroy())
       if (!isForced) end()
-      deliver(rules.leaveAll(deviceOf(phone)))
+      deliver(rules.leaveAll(phone.device))
       if (isForced) end()
-      phones.delete(phone.session.userId)
+      phones.delete(phone.device.deviceId)
       lose(phone)
     },
     async cutOff(phone: TestPhone, ms: number) {

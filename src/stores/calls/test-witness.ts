@@ -14,7 +14,7 @@ type Wish = { phone: TestPhone; ids: string[]; noticesBefore: number; call?: Cal
  * Notes what must never happen, whatever people do: somebody takes or refuses a call without having wanted to, or calls
  * others, and it neither rings anywhere nor says why not.
  */
-export function createWitness({ phones, rules, deviceOf, witnesses }: Exchange) {
+export function createWitness({ phones, rules, witnesses }: Exchange) {
   const faults = new Set<string>()
   /** The invitations that somebody has seen and decided about. */
   const answered = new Set<string>()
@@ -33,14 +33,14 @@ export function createWitness({ phones, rules, deviceOf, witnesses }: Exchange) 
   witnesses.push((phone, type, { callId, targetCallId }) => {
     // Who is in a call goes along where it becomes a part of another one, also of one that still rings there.
     if (type === 'cl:cmo') {
-      const lists = [...phones.values()].map(other => rules.listFor(deviceOf(other)))
+      const lists = [...phones.values()].map(other => rules.listFor(other.device))
       const both = lists.filter(list => list.some(call => call.callId === callId)).flat()
       for (const call of both) if (call.callId === targetCallId) answered.add(call.requestId)
     }
-    const isListed = () => rules.listFor(deviceOf(phone)).some(call => call.callId === callId)
+    const isListed = () => rules.listFor(phone.device).some(call => call.callId === callId)
     if (type === 'cl:ro') queueMicrotask(() => isListed() && rung.add(callId))
     if (type !== 'cl:ao' && type !== 'cl:do') return
-    const calls = rules.listFor(deviceOf(phone)).map(({ users, ...call }) => {
+    const calls = rules.listFor(phone.device).map(({ users, ...call }) => {
       const isOwn = ({ quorlId }: (typeof users)[0]) => quorlId === phone.session.userId
       const others = users.filter(user => !isOwn(user)).map(({ quorlId }) => quorlId)
       return { ...call, others, isRinging: users.find(isOwn)?.status === Requesting }
