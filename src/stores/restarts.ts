@@ -7,9 +7,13 @@ import type { SessionStore } from './session/session-store'
 import type { UpdatesStore } from './updates-store'
 
 /** What only has to wait goes on afterwards. */
-const mayInterrupt = (session: Session & Pick<SessionStore, 'chatStore' | 'viewerStore'>) =>
+const mayInterrupt = (
+  session: Session & Pick<SessionStore, 'chatStore' | 'oCompanyAdmin' | 'oMyProfile' | 'viewerStore'>,
+) =>
   !endsWithData(session) &&
   !hasDraft(session) &&
+  !session.oMyProfile?.isChanged &&
+  !session.oCompanyAdmin?.oActiveChildAccount?.editor.isChanged &&
   !session.viewerStore.board.oPart?.cHasMarks &&
   !session.chatStore._chatFileSaveStore.oRunningSaves &&
   !session.callManagerStore.cCallsList.length &&
@@ -39,7 +43,7 @@ const isInTab = ({ sessionsStore }: Root) =>
  * Goes on once the app may start anew; the desktop app, which ends for it, only a while after somebody was last at it.
  * Answers what gives it up.
  */
-export function whenRestartable(root: Root, goOn: () => void): () => void {
+export function whenRestartable(root: Root, goOn: () => unknown): () => void {
   const { isDesktopApp } = Environment
   let isFree = false
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -53,7 +57,8 @@ export function whenRestartable(root: Root, goOn: () => void): () => void {
     goOn()
   }
   const presses = new AbortController()
-  for (const press of isDesktopApp ? ['pointerdown', 'pointermove', 'keydown', 'wheel'] : []) {
+  // A recording that plays is listened to.
+  for (const press of isDesktopApp ? ['pointerdown', 'pointermove', 'keydown', 'wheel', 'timeupdate'] : []) {
     addEventListener(press, wait, { capture: true, signal: presses.signal })
   }
   const update = (free: boolean) => {

@@ -49,6 +49,8 @@ const createSession = (isGuest = false) =>
     viewerStore: { board: { oPart: { cHasMarks: false } } },
     chatStore: { _chatFileSaveStore: { oRunningSaves: 0 } },
     navigatorsStore: { oTabs: [{ element: page }] },
+    oMyProfile: { isChanged: false },
+    oCompanyAdmin: { oActiveChildAccount: { editor: { isChanged: false } } },
   })
 
 describe('an announced version', () => {
@@ -243,6 +245,22 @@ describe('an announced version', () => {
       expect(shell.downloadUpdate).toHaveBeenCalledOnce()
     })
 
+    it('silent: one that can’t be loaded is tried again with the next connection, and shows itself to nobody who is busy', async () => {
+      const { store, announce, setSessions } = startInShell()
+      setSessions(createSession())
+      announce('2.0.0', '2.0.0', '2.0.0')
+      for (const type of [Silent, Mandatory]) {
+        store.handleDesktopUpdateError()
+        await vi.dynamicImportSettled()
+        vi.advanceTimersByTime(599_999)
+        expect(store.oUpdate?.type).toBe(Silent)
+        if (type === Silent) announce('2.0.0', '2.0.0', '2.0.0')
+        vi.advanceTimersByTime(1)
+        expect(store.oUpdate?.type).toBe(type)
+      }
+      expect(shell.downloadUpdate).toHaveBeenCalledTimes(2)
+    })
+
     it('silent: a version that the system refuses to install does not end the app after each start', () => {
       const first = startInShell()
       first.announce('2.0.0', '2.0.0', '2.0.0')
@@ -264,6 +282,11 @@ describe('an announced version', () => {
       ['talks or is called', ({ callManagerStore }, isBusy) => (callManagerStore.cCallsList = isBusy ? [{}] : [])],
       ['is a guest', (session, isBusy) => (session.isGuest = isBusy)],
       ['measures on an image', ({ viewerStore }, isBusy) => (viewerStore.board.oPart.cHasMarks = isBusy)],
+      ['corrects their profile', ({ oMyProfile }, isBusy) => (oMyProfile.isChanged = isBusy)],
+      [
+        'corrects the profile of a member',
+        ({ oCompanyAdmin }, isBusy) => (oCompanyAdmin.oActiveChildAccount.editor.isChanged = isBusy),
+      ],
       ['saves files', ({ chatStore }, isBusy) => (chatStore._chatFileSaveStore.oRunningSaves = Number(isBusy))],
     ])('silent: installs nothing while somebody %s, nor right after it, and loads it only once', async (_, setBusy) => {
       const { store, announce, setSessions } = startInShell()
@@ -291,16 +314,19 @@ describe('an announced version', () => {
       expect(stopAskingBeforeUnload).toHaveBeenCalledOnce() // the window would not close
     })
 
-    it('silent: ends the app neither under whoever turns the pages of a series, nor while they write in a web application', async () => {
+    it('silent: ends the app neither under whoever turns the pages of a series or listens, nor while they write in a web application', async () => {
       const { store, announce, setSessions } = startInShell()
-      document.body.append(page)
-      onTestFinished(() => page.remove())
+      const player = document.createElement('audio')
+      document.body.append(page, player)
+      onTestFinished(() => [page, player].forEach(element => element.remove()))
       setSessions(createSession())
       announce('2.0.0', '2.0.0', '2.0.0')
       store.handleDesktopUpdateDownloaded()
       await vi.dynamicImportSettled()
       vi.advanceTimersByTime(599_999)
       dispatchEvent(new Event('wheel'))
+      vi.advanceTimersByTime(599_999)
+      player.dispatchEvent(new Event('timeupdate'))
       vi.advanceTimersByTime(599_999)
       expect(shell.quitAndInstall).not.toHaveBeenCalled()
       // Nobody outside hears what is pressed there.

@@ -113,7 +113,7 @@ export class UpdatesStore extends BaseStore {
   }
 
   /** What comes by itself takes nothing away: it waits until nobody here has anything to lose. */
-  private async whenAllowed(update: AppUpdate, goOn: () => void) {
+  private async whenAllowed(update: AppUpdate, goOn: () => unknown) {
     const { oAuthStore, sessionsStore } = this._root
     if (update.type !== AppUpdateType.Silent || !(oAuthStore || sessionsStore.oSessions.size)) return goOn()
     const restarts = await loadRestarts()
@@ -202,7 +202,10 @@ export class UpdatesStore extends BaseStore {
     this._root.startAskingBeforeUnload()
     this.setShowPreinstallMessage(false)
     this.setError(true)
-    if (this.oUpdate?.type === AppUpdateType.Silent) this.showSilentUpdate(this.oUpdate)
+    const { oUpdate } = this
+    if (oUpdate?.type !== AppUpdateType.Silent) return
+    // The next connection may have begun it anew.
+    void this.whenAllowed(oUpdate, () => this.isDownloading || this.showSilentUpdate(oUpdate))
   }
 
   /** From now on people are asked. */

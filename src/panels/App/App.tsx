@@ -53,7 +53,8 @@ export const App = observer(function App() {
   if (screen === 'deviceBusy') return <DeviceBusyModal onReload={stopAskingBeforeUnload} />
   return (
     <>
-      {screen === 'update' ? <UpdateScreen /> : <Frame />}
+      <Frame />
+      {screen === 'update' && <UpdateScreen />}
       {debugStore && <StateViewer />}
     </>
   )

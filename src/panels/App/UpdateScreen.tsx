@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useLayoutEffect } from 'react'
 import { useRoot } from 'src/components/contexts'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { fetched } from 'src/components/UI/fetched'
@@ -13,8 +14,20 @@ const UpdateLosses = fetched(
 
 const UpdateDownload = fetched(async () => (await import('./UpdateDownload')).UpdateDownload)
 
+/** What somebody has entered stays below, out of reach for keys and screen readers. Notices and questions may come over it. */
+function useCoveredFrame() {
+  useLayoutEffect(() => {
+    const cover = (isCovered: boolean) => {
+      for (const part of document.querySelectorAll('#root,#header,#menu')) part.toggleAttribute('inert', isCovered)
+    }
+    cover(true)
+    return () => cover(false)
+  }, [])
+}
+
 export const UpdateScreen = observer(function UpdateScreen() {
   const t = useTranslation()
+  useCoveredFrame()
   const { updatesStore, sessionsStore } = useRoot()
   const { oUpdate, oUpdateAccepted, oShowPreinstallMessage, oError } = updatesStore
   if (!oUpdate) return null

@@ -15,7 +15,7 @@ export type FrameState = {
   updatePostponed: boolean
 }
 
-/** What fills the window: one of the screens that replace everything, or the frame. */
+/** What fills the window: a screen that replaces everything, or the frame; an update lies over that. */
 export function chooseScreen(state: FrameState): Screen {
   if (state.hasCall) return 'frame' // nobody is heard and seen without a way to end it
   if (state.isWeb && state.invited && !state.continuedInBrowser) return 'continueInBrowser'
