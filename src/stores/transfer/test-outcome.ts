@@ -183,8 +183,8 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       const receiver = people.findPerson(userId)
       if (receiver.isLiar) continue
       if (spared.has(userId) || people.deleted.has(`${mark} ${receiver.name}`)) continue
-      const gaps = receiver.players.filter(({ isGone }) => !isGone).map(player => findGap(letter, player))
-      const isThere = gaps.includes(null) || receiver.players.some(player => player.isGone && findOwn(player, mark))
+      const gaps = receiver.players.map(player => findGap(letter, player))
+      const isThere = gaps.includes(null)
       const gap = gaps.find(gap => gap !== 'the message') ?? 'the message'
       const status = statuses.get(userId)
       const about = `${mark} of ${from.name} for ${receiver.name}`
