@@ -354,6 +354,17 @@ describe('a failing database', () => {
     expect([running(), manager.oBusy]).toEqual([undefined, 0])
   })
 
+  it('lets nothing that has failed leave at the start, nor what was deleted', async () => {
+    const [job] = await deliver('message', ANNA)
+    await manager.executePostActions(manager.failJob(job, JobFailReason.Error))
+    await db.jobs.Job.create({ ...job, id: 'left over', messageId: 'broken off' } as Job)
+    communication.deletion.finishDeletions.mockClear()
+    vi.spyOn(db.jobs, 'executeTransaction').mockImplementation(fail)
+    await start()
+    expect([running(), manager.cFailedJobsCount.external]).toEqual([undefined, 1])
+    expect(communication.deletion.finishDeletions).toHaveBeenCalledOnce()
+  })
+
   it('leaves a delivery that was not noted for the next start', async () => {
     await deliver('message', ANNA)
     communication.updateMessageReceiverDeliverTime.mockImplementationOnce(fail)

@@ -228,9 +228,9 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     const rows = await db.jobs.Job.read.all()
     const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
     jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
+    await this.overdueJobs.keepFailed(jobs) // first: whatever breaks off afterwards, these don't leave by themselves
     await this.dropOrphans(jobs)
     await communicationStore.deletion.finishDeletions().catch(error => console.error('Deleted messages remain', error))
-    await this.overdueJobs.keepFailed(jobs)
   }
 
   /**
@@ -243,8 +243,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     const receivers = await db.MessageReceiver.read.contactsIds(messagesIds)
     const stored = await db.Message.read.authorsIds(messagesIds)
     const orphans = jobs.filter(job => 'messageId' in job && !isNews(job) && !stored.has(job.messageId))
-    orphans.forEach(this.unregisterPendingJob)
-    await db.jobs.Job.delete.byIds(orphans.map(({ id }) => id))
+    await this.ends.dropJobs(orphans, undefined, false)
     const isForNobody = (job: Job) =>
       isDelivery(job) && stored.has(job.messageId) && !receivers.get(job.messageId)?.has(job.receiverId)
     void this.ends.dropJobs(jobs.filter(isForNobody))
