@@ -68,6 +68,15 @@ export function messageReceiverTable(sql: Sql) {
       contactsIdsByMessageId: async (messageId: string): Promise<string[]> =>
         (await byMessageId(messageId)).flatMap(({ contactId }) => contactId ?? []),
       byMessageId,
+      /** Of several messages, by message. */
+      byMessagesIds: async (messagesIds: readonly string[]): Promise<Map<string, MessageReceiverRecord[]>> => {
+        const receivers = new Map(messagesIds.map((id): [string, MessageReceiverRecord[]] => [id, []]))
+        const statement = 'SELECT * FROM MessageReceiver WHERE messageId IN (SELECT value FROM json_each(?))'
+        const values = [JSON.stringify(messagesIds)]
+        const rows = await readRows(sql, 'PrivateSQL.MessageReceiver.read.byMessagesIds', statement, values)
+        for (const row of rows) receivers.get(row.messageId)?.push(MessageReceiver.rowToObject(row))
+        return receivers
+      },
       /** Message and receiver of each delivery that was given up. */
       failed: async (messagesIds: readonly string[]): Promise<Set<string>> => {
         const statement = `SELECT messageId, contactId FROM MessageReceiver
@@ -80,9 +89,10 @@ export function messageReceiverTable(sql: Sql) {
       /** Those of the messages that the user has written, and that somebody still waits for; `alsoIds`: or that are among these. */
       awaited: async (messagesIds: readonly string[], alsoIds: readonly string[], ownId: string): Promise<string[]> => {
         const statement = `SELECT DISTINCT r.messageId FROM MessageReceiver r CROSS JOIN Message m ON m.id = r.messageId
-          WHERE r.messageId IN (SELECT value FROM json_each(?)) AND r.contactId <> ?
+          WHERE r.messageId IN (SELECT value FROM json_each(?)) AND ifnull(r.contactId, r.email) <> ?
             AND m.senderId IS NULL AND m.type = 'Editor' AND m.child IS NULL
-            AND (r.deliverTime IS NULL AND ifnull(r.status, '') <> 'Failed' OR m.id IN (SELECT value FROM json_each(?)))`
+            AND (r.deliverTime IS NULL AND ifnull(r.status, '') NOT IN ('Failed', 'Unknown')
+              OR m.id IN (SELECT value FROM json_each(?)))`
         const values = [JSON.stringify(messagesIds), ownId, JSON.stringify(alsoIds)]
         return (await readRows(sql, 'PrivateSQL.MessageReceiver.read.awaited', statement, values)).map(
           ({ messageId }) => messageId,

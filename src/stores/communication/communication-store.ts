@@ -69,7 +69,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly records = new MessageRecords(this._session, this.deletedMessages)
   readonly saveMessage = this.records.saveMessage
 
-  readonly deliveries = new MessageDeliveries(this._session)
+  readonly deliveries = new MessageDeliveries(this._session, id => this.mails.stop(id))
   readonly updateMessageReceiversStatuses = this.deliveries.updateMessageReceiversStatuses
   readonly updateMessageReceiversDelegated = this.deliveries.updateMessageReceiversDelegated
   readonly updateMessageReceiverDeliverTime = this.deliveries.updateMessageReceiverDeliverTime

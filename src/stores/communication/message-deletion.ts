@@ -3,7 +3,7 @@ import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { SessionStore } from '../session/session-store'
 import { getDeliverStatuses } from '../transfer/deliver-statuses'
-import type { DeliverStatusesMap } from '../transfer/peer-messages'
+import { type DeliverStatusesMap, UNKNOWN_TIME } from '../transfer/peer-messages'
 import type { DeletedMessages } from './deleted-messages'
 import type { MessageRecords } from './message-records'
 
@@ -57,18 +57,19 @@ export class MessageDeletion {
 
   /**
    * Of own messages that somebody still waits for, or of which own devices have something to hear: who has them, and that
-   * nobody else gets them any more. `receiverId`: they leave the chat with that person only.
+   * nobody else gets them any more; whether a mail has left, only the device knows that sends it. `receiverId`: they leave
+   * the chat with that person only.
    */
   private async readEnds(ids: readonly string[], receiverId?: string): Promise<Map<string, DeliverStatusesMap>> {
-    const { MessageReceiver } = this.session.db
+    const { userId, db, jobsManagerStore } = this.session
+    const { awaited, byMessagesIds } = db.MessageReceiver.read
     const ends = new Map<string, DeliverStatusesMap>()
-    const inWorkIds = ids.filter(id => this.session.jobsManagerStore.messageIndex.has(id))
-    for (const id of await MessageReceiver.read.awaited(ids, inWorkIds, this.session.userId)) {
-      const receivers = await MessageReceiver.read.byMessageId(id)
-      const left = receivers.filter(({ contactId }) => contactId && (!receiverId || contactId === receiverId))
+    const inWorkIds = ids.filter(id => jobsManagerStore.messageIndex.has(id))
+    for (const [id, receivers] of await byMessagesIds(await awaited(ids, inWorkIds, userId))) {
+      const left = receivers.filter(({ contactId }) => !receiverId || contactId === receiverId)
       const statuses = Object.entries(getDeliverStatuses(left)).map(([contactId, status]) => [
         contactId,
-        status ?? (contactId === this.session.userId && null),
+        status ?? (contactId.includes('@') ? UNKNOWN_TIME : contactId === userId && null),
       ])
       ends.set(id, Object.fromEntries(statuses))
     }

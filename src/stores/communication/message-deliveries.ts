@@ -11,7 +11,11 @@ import { type DeliverStatusesMap, UNKNOWN_TIME } from '../transfer/peer-messages
 export class MessageDeliveries {
   readonly _id = makeTraceId('MessageDeliveries')
 
-  constructor(private readonly session: Pick<SessionStore, 'db' | 'userId' | 'chatStore' | 'jobsManagerStore'>) {}
+  constructor(
+    private readonly session: Pick<SessionStore, 'db' | 'userId' | 'chatStore' | 'jobsManagerStore'>,
+    /** Answers whether a mail was still waiting here, which now never leaves. */
+    private readonly stopMail: (messageId: string) => boolean,
+  ) {}
 
   /** Whether everybody whom another own device still wants to reach is known here. */
   @bind async canDeliver(messageId: string, statuses: DeliverStatusesMap = {}): Promise<boolean> {
@@ -62,14 +66,16 @@ export class MessageDeliveries {
     fromDeviceId = '',
   ): Promise<void> {
     const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
+    // Where it was deleted, nobody knows whether its mail has left.
+    const isStopped = Object.values(deliverStatuses).includes(UNKNOWN_TIME) && this.stopMail(messageId)
     const changes = receivers.flatMap((receiver): ReceiverChange | [] => {
       const receiverId = receiver.contactId || receiver.email || ''
       const status = Object.hasOwn(deliverStatuses, receiverId) ? deliverStatuses[receiverId] : undefined
       const { deliverTime, deliverStatus } = receiver
       if (status === UNKNOWN_TIME)
-        return deliverTime || deliverStatus === DeliverStatus.Unknown
+        return deliverTime || deliverStatus
           ? []
-          : { receiverId, deliverStatus: DeliverStatus.Unknown }
+          : { receiverId, deliverStatus: isStopped ? DeliverStatus.Failed : DeliverStatus.Unknown }
       if (typeof status === 'number') {
         return deliverTime && deliverTime <= status ? [] : { receiverId, deliverStatus: null, deliverTime: status }
       }

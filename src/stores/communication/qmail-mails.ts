@@ -71,6 +71,13 @@ export class QmailMails {
     gone.forEach(this.owner.onEnd)
   }
 
+  /** False where none waits, or the back end may have it already. */
+  stop(id: string): boolean {
+    const isWaiting = this.oQmails.some(qmail => qmail.id === id && qmail.stage !== QmailStage.Unanswered)
+    if (isWaiting) this.forget([id])
+    return isWaiting
+  }
+
   @actionBound lookAgain() {
     this.oChanges++
   }

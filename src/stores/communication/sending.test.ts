@@ -17,6 +17,7 @@ import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
+import { UNKNOWN_TIME } from '../transfer/peer-messages'
 import { QmailStage } from './outbox'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { deleteStrayFiles } from './stray-files'
@@ -344,11 +345,8 @@ it.each([
   expect(reported()).toContain('flash.errors.email_unanswered')
 })
 
-it.each([
-  ['runs', async () => session.communicationStore.incomingFiles['onArrival']()],
-  ['is closed', restart],
-])('a mail waits for the files of what it passes on, also when they arrive while the app %s', async (_, goOn) => {
-  const post = vi.spyOn(RestApi, 'sendMessageOnEmail').mockClear()
+/** What is passed on lacks its file; answers what brings that. */
+async function mailWithoutFile() {
   vi.spyOn(MediaService, 'getBlobFromUrl').mockResolvedValue(new Blob(['images']))
   const { db, chatStore, selectionStore } = session
   const [id, fileId] = [crypto.randomUUID(), crypto.randomUUID()]
@@ -367,13 +365,40 @@ it.each([
   // When the message is stored, and for the mail.
   await vi.waitUntil(() => look.mock.calls.filter(([asked]) => asked === id).length > 1)
   await Promise.all(look.mock.results.map(({ value }) => value))
-  disk.set(`2030-01-01/${fileId}`, new Blob(['images']))
-  await db.File.update.dir(record, '2030-01-01')
+  return async () => {
+    disk.set(`2030-01-01/${fileId}`, new Blob(['images']))
+    await db.File.update.dir(record, '2030-01-01')
+  }
+}
+
+const lookAgain = async () => session.communicationStore.incomingFiles['onArrival']()
+
+it.each([
+  ['runs', lookAgain],
+  ['is closed', restart],
+])('a mail waits for the files of what it passes on, also when they arrive while the app %s', async (_, goOn) => {
+  const post = vi.spyOn(RestApi, 'sendMessageOnEmail').mockClear()
+  const bringFile = await mailWithoutFile()
+  await bringFile()
   await goOn()
   await settle()
   expect(post.mock.calls.map(([{ attachments }]) => attachments.map(({ name }) => name))).toEqual([
     ['scan.png', 'ct.zip'],
   ])
+  post.mockRestore()
+})
+
+it('a mail that still waits does not leave once its message was deleted on another own device', async () => {
+  const post = vi.spyOn(RestApi, 'sendMessageOnEmail').mockClear()
+  const bringFile = await mailWithoutFile()
+  const [{ id }] = await readMessages()
+  const statuses = { 'doctor@example.org': UNKNOWN_TIME }
+  await session.communicationStore.updateReceivedMessageStatuses(id, undefined, statuses, 'desk')
+  await bringFile()
+  await lookAgain()
+  await settle()
+  expect(post).not.toHaveBeenCalled()
+  expect((await readMessages())[0].receivers).toMatchObject([{ deliverStatus: 'Failed' }])
   post.mockRestore()
 })
 

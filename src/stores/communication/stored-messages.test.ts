@@ -183,6 +183,18 @@ const writeMany = (count: number) =>
     },
   ])
 
+it('for whom a history still waits is looked up in one go', async () => {
+  const { db } = device.session
+  const countQueries = async (messages: number) => {
+    for (let i = 0; i < messages; i++) await device.write([ANNA])
+    const before = db.counter
+    store.setDeleteChatHistoryModal(ANNA)
+    await store.confirmDeleteChatHistory()
+    return db.counter - before
+  }
+  expect(await countQueries(9)).toBe(await countQueries(2))
+})
+
 it('a history is deleted as a whole, wherever the app ends meanwhile', async () => {
   const remaining: string[] = []
   for (let end = 0; ; end++) {

@@ -585,6 +585,15 @@ it.each([
   expect([await readMail(phone), await readMail(desk)]).toEqual([status, there])
 })
 
+it('who deletes a message before its mail has left tells that the device from which it leaves', async () => {
+  for (const device of [phone, desk]) await device.start()
+  const id = await phone.write(['dora@example.org'])
+  await world.settle()
+  await desk.session.communicationStore.deleteMessage(id, false)
+  await world.settle()
+  expect(await phone.db.MessageReceiver.read.byMessageId(id)).toMatchObject([{ deliverStatus: DeliverStatus.Unknown }])
+})
+
 it('that nobody delivers any more, only the device that delivers takes back', async () => {
   const tablet = await world.addDevice(ANNA)
   for (const device of [phone, desk, tablet]) device.roles = { copies: [tablet.deviceId], transmitter: desk.deviceId }

@@ -43,9 +43,12 @@ it.each([
   },
 )
 
-it('who deletes an answer reads that the message before it still arrives, unless that one stays', async () => {
+it.each([
+  ['still arrives', async (id: string) => id === 'm'],
+  ['may still arrive where nobody can look that up', () => Promise.reject(new Error('The disk has failed'))],
+])('who deletes an answer reads that the message before it %s, unless that one stays', async (_, isLinkedAwaited) => {
   const jobsManagerStore = { messageIndex: new JobGroups(), findUncopied: () => [] }
-  const communicationStore = { cUnsentQmails: [], deletion: { isLinkedAwaited: async (id: string) => id === 'm' } }
+  const communicationStore = { cUnsentQmails: [], deletion: { isLinkedAwaited } }
   render(
     <SessionContext value={{ jobsManagerStore, communicationStore } as unknown as SessionStore}>
       <MessageContext value={{ data: { id: 'm', linkedId: 'before' } } as unknown as MessageViewModel}>

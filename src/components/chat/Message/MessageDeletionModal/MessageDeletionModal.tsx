@@ -18,7 +18,8 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const { jobsManagerStore, communicationStore, userId } = useSession()
   const [isLinkedAwaited, setIsLinkedAwaited] = useState(false)
   useEffect(() => {
-    if (data.linkedId) communicationStore.deletion.isLinkedAwaited(data.id).then(setIsLinkedAwaited, () => undefined)
+    const isAwaited = () => communicationStore.deletion.isLinkedAwaited(data.id)
+    if (data.linkedId) isAwaited().then(setIsLinkedAwaited, () => setIsLinkedAwaited(true))
   }, [communicationStore, data])
   const uncopied = jobsManagerStore.findUncopied({ messagesIds })
   // Another own device may deliver it, which then ends, too.
