@@ -65,4 +65,12 @@ export type News = { [T in keyof AllNews]: Received<AllNews[T]> }
 export type NewsContent<T extends keyof News> = Omit<News[T], 'channel' | 'serverTime'>
 
 export type Order = { [T in keyof Orders]: { type: T; payload: Orders[T] } }[keyof Orders]
+
+/** Of what its sender always adds, and the rest: each field is in one of them, which the compiler sees at the call only. */
+export const makeOrder = <T extends keyof Orders, Known extends keyof Orders[T]>(
+  type: T,
+  known: Pick<Orders[T], Known>,
+  rest: Omit<Orders[T], Known>,
+) => ({ type, payload: { ...known, ...rest } }) as unknown as Order
+
 export type NewsSubscription = { [T in keyof News]: { type: T; callback: (payload: News[T]) => unknown } }[keyof News]

@@ -1,4 +1,3 @@
-import type { CallOrders } from 'src/api/call-payloads'
 import { loseNothing } from 'src/api/socket-api'
 import { CallSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
@@ -92,19 +91,13 @@ export class CallNegotiation {
     this.localCandidates.forEach(this.sendLocalCandidate)
   }
 
-  private signal<T extends CallSocketMessage.DescriptionOut | CallSocketMessage.IceOut>(
-    type: T,
-    content: Omit<CallOrders[T], 'callId' | 'participantId'>,
-  ) {
-    const { callStore, participantStore } = this.link
-    const fields = { participantId: participantStore.userId, ...content } as Omit<CallOrders[T], 'callId'>
-    // An offer is repeated until it is answered, and so is the answer.
-    callStore.send(type, fields, loseNothing)
-  }
-
+  /** An offer is repeated until it is answered, and so is the answer. */
   @bind @log() private sendLocalDescription() {
-    const { type, sdp } = this.link.peerConnection?.localDescription ?? {}
-    if (type) this.signal(CallSocketMessage.DescriptionOut, { description: { type, sdp } })
+    const { callStore, participantStore, peerConnection } = this.link
+    if (!peerConnection?.localDescription) return
+    const { type, sdp } = peerConnection.localDescription
+    const fields = { participantId: participantStore.userId, description: { type, sdp } }
+    callStore.send(CallSocketMessage.DescriptionOut, fields, loseNothing)
   }
 
   @bind handleLocalCandidate({ candidate }: { candidate: RTCIceCandidate | null }) {
@@ -114,7 +107,9 @@ export class CallNegotiation {
   }
 
   @bind @log('candidate') private sendLocalCandidate({ candidate, sdpMid, sdpMLineIndex }: RTCIceCandidate) {
-    this.signal(CallSocketMessage.IceOut, { candidate: { candidate, sdpMid, sdpMLineIndex } })
+    const { callStore, participantStore } = this.link
+    const fields = { participantId: participantStore.userId, candidate: { candidate, sdpMid, sdpMLineIndex } }
+    callStore.send(CallSocketMessage.IceOut, fields, loseNothing)
   }
 
   @bind @log('payload') handleMessageDescriptionIn({

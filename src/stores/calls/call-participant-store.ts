@@ -1,5 +1,5 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
-import type { CallNews, CallOrders } from 'src/api/call-payloads'
+import type { CallNews } from 'src/api/call-payloads'
 import { loseNothing } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
@@ -270,13 +270,8 @@ export class CallParticipantStore extends BaseStore {
   @bind @log() declineMerge() {
     const request = this.oMergeRequestedCall
     if (!request) return
-    const payload: CallOrders[CallSocketMessage.DeclineMergeOut] & { channel: string } = {
-      channel: this._session.userId,
-      callId: this.callStore.id,
-      targetCallId: request.callId,
-    }
     // Without an answer the question comes back with the connection.
-    this._session.emitSocketMessage({ type: CallSocketMessage.DeclineMergeOut, payload }, loseNothing)
+    this.callStore.send(CallSocketMessage.DeclineMergeOut, { targetCallId: request.callId }, loseNothing)
     this.setMergeRequestedCall(null)
   }
 

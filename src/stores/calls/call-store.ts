@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import type { CallOrders } from 'src/api/call-payloads'
-import type { Order } from 'src/api/signals'
+import { makeOrder, type Orders } from 'src/api/signals'
 import { loseNothing, type WhenClosed } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage as M, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
@@ -30,6 +30,8 @@ const NOT_AVAILABLE_CLOSE_DELAY_MS = 3000
 const EXISTING_CALL_ON_HOLD_NOTICE_MS = 5000
 
 const { Main, Sharing } = StreamType
+
+type Fields<T extends keyof CallOrders> = Omit<Orders[T], 'channel' | 'callId'>
 
 /** One call as this user has it: who takes part, what is sent, and since when. */
 export class CallStore extends ComposedStore<NewCall> {
@@ -184,16 +186,13 @@ export class CallStore extends ComposedStore<NewCall> {
     return !this.destroyed && this.cStatus !== CallStatus.LocalHolding && this.cStatus !== CallStatus.Finished
   }
 
-  send<T extends keyof CallOrders>(type: T, fields: Omit<CallOrders[T], 'callId'>, whenClosed: WhenClosed): boolean {
-    const payload = { channel: this._session.userId, callId: this.id, ...fields }
-    return this._session.emitSocketMessage({ type, payload } as unknown as Order, whenClosed)
+  send<T extends keyof CallOrders>(type: T, fields: Fields<T>, whenClosed: WhenClosed): boolean {
+    const order = makeOrder(type, { channel: this._session.userId, callId: this.id }, fields)
+    return this._session.emitSocketMessage(order, whenClosed)
   }
 
   /** The state of this call here: the next registration compares it, and says it again. */
-  private tell<T extends M.AcceptOut | M.DeclineOut | M.HoldOut | M.ResumeOut | M.EndOut>(
-    type: T,
-    fields: Omit<CallOrders[T], 'callId'>,
-  ) {
+  private tell<T extends M.AcceptOut | M.DeclineOut | M.HoldOut | M.ResumeOut | M.EndOut>(type: T, fields: Fields<T>) {
     this.send(type, fields, loseNothing)
   }
 

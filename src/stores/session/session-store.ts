@@ -1,5 +1,5 @@
 import { actionBound, compareStructural, reaction } from 'mobx'
-import type { News, NewsSubscription, Order, Orders } from 'src/api/signals'
+import { makeOrder, type News, type NewsSubscription, type Order, type Orders } from 'src/api/signals'
 import { loseNothing, type WhenClosed } from 'src/api/socket-api'
 import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
@@ -241,9 +241,9 @@ export class SessionStore extends SessionBase {
   send<T extends CommonSocketMessage & keyof Orders>(
     type: T,
     whenClosed: WhenClosed,
-    payload?: Omit<Orders[T], 'channel'>,
+    payload: Omit<Orders[T], 'channel'>,
   ) {
-    return this.emitSocketMessage({ type, payload: { channel: this.userId, ...payload } } as Order, whenClosed)
+    return this.emitSocketMessage(makeOrder(type, { channel: this.userId }, payload), whenClosed)
   }
 
   /** Late answers to a session that has ended must not end the next one of the same user. */
@@ -410,7 +410,7 @@ export class SessionStore extends SessionBase {
       ...END_ORDER.map(field => () => this[field]?.destroy()),
       // Of what was being written nobody will ever find the files again.
       () => !Environment.isWeb && this.editorStore._editorFilesStore.clearTrash(),
-      () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut, loseNothing),
+      () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut, loseNothing, {}),
       () => this.deletionAnswer, // the back end may be slow: by now nothing arrives here any more
       () => !forget && this.wasDeleted && forgetLogin(),
       () => logOut && tellEnd(),

@@ -107,7 +107,7 @@ it('confirms nothing while another device has to be removed first', async () => 
   await device.dropConnection(root)
   expect(await device.countRequests(CONFIRMATION)).toBe(before)
   const whenClosed = vi.fn<() => void>()
-  const ask = () => anna.send(CommonSocketMessage.GetBlocksOut, whenClosed)
+  const ask = () => anna.send(CommonSocketMessage.GetBlocksOut, whenClosed, {})
   expect([ask(), whenClosed.mock.calls.length]).toEqual([false, 1]) // the server would drop it
   anna.setShouldRemoveDevice(false)
   await vi.waitUntil(() => anna.oRegisteredToSocket, 5000)

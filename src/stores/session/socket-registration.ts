@@ -104,7 +104,7 @@ export class SocketRegistration {
     if (this.session.destroyed) return
     this.wasRegisteredOnSocket = true
     if (payload.blocksVersion > this.session.userSettingsStore.oBlocksVersion)
-      this.session.send(CommonSocketMessage.GetBlocksOut, loseNothing)
+      this.session.send(CommonSocketMessage.GetBlocksOut, loseNothing, {})
     this.turn.actualizeTurnCredentials()
   }
 

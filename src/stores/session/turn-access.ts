@@ -22,7 +22,7 @@ export class TurnAccess {
     if (credentials && getServerTime(this.session) < credentials.expireAt) return
     const timeout = setTimeout(this.stopWaiting, TURN_CREDENTIALS_WAIT_MS)
     this.waitingTurnCredentials = { status: true, timeout }
-    this.session.send(CommonSocketMessage.GetTurnCredentialsOut, this.stopWaiting)
+    this.session.send(CommonSocketMessage.GetTurnCredentialsOut, this.stopWaiting, {})
   }
 
   @bind private stopWaiting() {

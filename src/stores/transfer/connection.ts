@@ -1,5 +1,5 @@
 import { actionBound, computed, observableRef, reaction, when } from 'mobx'
-import type { Order, Orders } from 'src/api/signals'
+import { makeOrder, type Orders } from 'src/api/signals'
 import { loseNothing } from 'src/api/socket-api'
 import { ConnectionSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
@@ -176,8 +176,8 @@ export class Connection extends BaseStore implements Link {
     content: Omit<Orders[T], 'channel' | 'deviceId' | 'userId'>,
   ) {
     const { deviceId, userId } = this._owner
-    const payload = { channel: this._session.userId, deviceId, userId, ...content }
-    this._session.emitSocketMessage({ type, payload } as unknown as Order, loseNothing) // a link that doesn't come about is tried anew
+    const order = makeOrder(type, { channel: this._session.userId, deviceId, userId }, content)
+    this._session.emitSocketMessage(order, loseNothing) // a link that doesn't come about is tried anew
   }
 
   private handleLocalCandidate(candidate: RTCIceCandidate) {
