@@ -23,7 +23,7 @@ export function sampleMessages(count: number, options: Options = {}): SQLStateme
   const statements = [
     `INSERT INTO Message ${rows} SELECT id, type, iif(isOwn, NULL, contact), time, time, 0, i % 50 > 0,
       iif(type = 'Editor', ${text}, NULL), iif(type = 'Call', i, NULL),
-      NULL, NULL, NULL, NULL, NULL, NULL, 600, NULL FROM sample`,
+      NULL, NULL, NULL, NULL, NULL, NULL, 600, NULL, NULL FROM sample`,
     `INSERT INTO MessageReceiver ${rows} SELECT 'to', id, iif(isOwn, contact, '${me}'), NULL, time, NULL, NULL, NULL
       FROM sample`,
     `INSERT INTO File ${rows} SELECT id, 'file-' || i, 'image/png', 'x-ray-' || i || '.png', 1000, '2026-12-31',

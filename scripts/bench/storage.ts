@@ -14,7 +14,7 @@ const html = `<p>${'Dear colleague, '.repeat(125)}</p>`
 
 const messages: SQLStatement[] = Array.from({ length: 10_000 }, (_, i) => {
   const filled = [`message-${i}`, 'Editor', `${i % 50}`, 1_767_225_600_000 + i, 1_767_225_600_000 + i, 0, i % 2, html]
-  const values = [...filled, ...Array(17 - filled.length).fill(null)]
+  const values = [...filled, ...Array(18 - filled.length).fill(null)]
   return { statement: `INSERT INTO Message VALUES (${values.map(() => '?').join(', ')})`, values }
 })
 

@@ -256,6 +256,7 @@ const steps = (messageFts: string, forgetDeletedWords: string[] = []): UpgradeSt
   },
   { toVersion: 20, statements: [`CREATE INDEX Message_conference_index ON Message (id) WHERE ${IS_CONFERENCE}`] },
   { toVersion: 21, statements: [1, 2, 3].map(level => column('Contact', `economySector${level}Name TEXT`)) },
+  { toVersion: 22, statements: [column('Message', 'linked TEXT')] },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

@@ -103,6 +103,9 @@ export type ChatRecord = {
 /** When each participant (by user id) joined and left a call. */
 export type CallHistory = Record<string, { type: CallHistoryEventType; time: number }[]>
 
+/** Whose text is meant, and which: an author can tell different people different things under one id. */
+export type TextName = { senderId: string; digest: string }
+
 export type MessageRecord = {
   id: string
   type: MessageType
@@ -114,6 +117,8 @@ export type MessageRecord = {
   read: boolean
   /** The message this one replies to or forwards. */
   linkedId?: string
+  /** Of a received message: the text that it links to, wherever another one has that id. */
+  linked?: TextName
   /** Stored only as the linked message of another one; hidden from lists. */
   child?: boolean
   /** 1 for a qmail that is an invitation. */

@@ -37,6 +37,7 @@ export const Message = rowMapper<MessageRecord>({
   cHistory: 'json',
   caStage: 'value',
   linkedId: 'value',
+  linked: 'json',
   cCallId: 'value',
   child: 'flag',
   eSize: 'value',

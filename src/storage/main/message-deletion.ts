@@ -9,7 +9,8 @@ const LIST = '(SELECT value FROM json_each(?))'
 
 /** Only the columns that others ask for keep their value. */
 const TOMBSTONE = `UPDATE Message SET type = 'Deleted', senderId = NULL, createdAt = '', savedAt = '', draft = 0,
-  read = 1, eHtml = NULL, cDuration = NULL, cDeclined = NULL, cHistory = NULL, caStage = NULL WHERE id IN ${LIST}`
+  read = 1, eHtml = NULL, cDuration = NULL, cDeclined = NULL, cHistory = NULL, caStage = NULL, linked = NULL
+  WHERE id IN ${LIST}`
 
 /** A copy that came along with another message, or the empty place of a deleted one: nothing without the others. */
 const isHeld = (row: string) => `(${row}.type = 'Deleted' OR ${row}.child IS NOT NULL)`

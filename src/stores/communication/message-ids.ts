@@ -1,12 +1,9 @@
 import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
-import type { MessageRecord } from 'src/storage/records'
+import type { MessageRecord, TextName } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { bindId, getTextDigest, getWireId } from './bound-ids'
 import type { DeletedMessages } from './deleted-messages'
-
-/** Whose text is meant, and which. */
-type TextName = { senderId: string; digest?: string }
 
 /** Says which stored message an id from another device means: whoever names an id speaks of their own message only. */
 export class MessageIds {
@@ -69,23 +66,17 @@ export class MessageIds {
     return this.findRoom(isSpeakers ? [id, apart] : [apart], carrierId, linked)
   }
 
-  /** Of a message that is brought because `carrier` links to it; null when it doesn't. */
-  @bind async findQuotation(
-    id: string,
-    authorId: string | undefined,
-    carrier: MessageRecord,
-    digest?: string,
-  ): Promise<string | null> {
-    const { linkedId } = carrier
+  /** Of a message that is brought because `carrier` links to it; null when it doesn't. What it means is settled with it. */
+  @bind async findQuotation(id: string, carrier: MessageRecord): Promise<string | null> {
+    const { linkedId, linked } = carrier
     if (!linkedId || getWireId(linkedId) !== id) return null
     const stored = await this.read(linkedId)
-    if (!authorId || !stored || stored.child || stored.type === MessageType.Deleted) return linkedId
-    const text = { senderId: authorId, digest }
-    if (await this.isMeant(stored, text)) return linkedId
-    const bound = bindId(authorId, id)
+    if (!linked || !stored || stored.type === MessageType.Deleted || (await this.isMeant(stored, linked)))
+      return linkedId
+    const bound = bindId(linked.senderId, id)
     const apart = await this.read(bound)
-    const isHere = apart && !apart.child && (await this.isMeant(apart, text))
-    const found = isHere ? bound : await this.findRoom([bindId(this.authorOf(carrier), id)], carrier.id, text)
+    const isHere = apart && !apart.child && (await this.isMeant(apart, linked))
+    const found = isHere ? bound : await this.findRoom([bindId(this.authorOf(carrier), id)], carrier.id, linked)
     await this.session.db.Message.update.linkedId(carrier.id, found)
     this.session.chatStore.handleLinkChange(carrier.id, found)
     return found

@@ -134,6 +134,7 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
     // Nobody's message stays the newest one for ever.
     createdAt: context.fromDevice.internal ? content.createdAt : Math.min(content.createdAt || now, now),
     ...(isOwn ? {} : { senderId }),
+    ...(content.linkedId && payload.linked && { linked: payload.linked }),
     savedAt: now,
     draft: false,
     read: isRead(isOwn, isAddressed, context),

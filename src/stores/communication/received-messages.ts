@@ -4,7 +4,7 @@ import { KeyedQueue } from 'src/core/keyed-queue'
 import { JobType } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { workSideBySide } from 'src/core/side-by-side'
-import type { ChatRecord, Job } from 'src/storage/records'
+import type { ChatRecord, Job, TextName } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getServerTime } from '../server-time'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
@@ -19,8 +19,8 @@ import { type FilesDirectories, findRefusal, readReceivedContent } from './recei
 const LATE_COPY_MS = 60_000
 const SIDE_BY_SIDE = 5
 
-/** A message that is brought because another one links to it: where it is stored, and who says that it is so. */
-export type Quotation = { id: string; speakerId: string }
+/** A message that is brought because another one links to it: where it is stored, who says so, and which text was named. */
+export type Quotation = { id: string; speakerId: string; text?: TextName }
 
 type Needs = '_root' | 'db' | 'userId' | 'contactsStore' | 'devicesStore' | 'jobsManagerStore'
 type Parts = {
@@ -95,8 +95,11 @@ export class ReceivedMessages {
   private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {
     const { message, files, linked } = payload
     const { findMessage, findLink } = this.parts.ids
-    const findId = async () => findMessage(message.id, message.senderId, await getTextDigest(message, files))
-    const id = quotation?.id ?? (payload.child ? message.id : await findId())
+    const digest = await getTextDigest(message, files)
+    const { text } = quotation ?? {}
+    if (text && (text.senderId !== message.senderId || text.digest !== digest))
+      throw new Error('Another text was quoted')
+    const id = quotation?.id ?? (payload.child ? message.id : await findMessage(message.id, message.senderId, digest))
     const speakerId = quotation?.speakerId ?? message.senderId
     const linkedId = message.linkedId && (await findLink(message.linkedId, speakerId, id, linked))
     const ids = files.map(file => file.id)

@@ -174,7 +174,7 @@ const writeMany = (count: number) =>
   device.db.executeTransaction('many', [
     {
       statement: `INSERT INTO Message WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
-        SELECT 'many ' || i, 'Editor', NULL, i, i, 0, 1, ${'NULL, '.repeat(9)} NULL FROM n`,
+        SELECT 'many ' || i, 'Editor', NULL, i, i, 0, 1, ${'NULL, '.repeat(10)} NULL FROM n`,
       values: [count],
     },
     {

@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { PDF_MIME } from 'src/core/media/file-types'
 import { ComAccessStage } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
+import { getTextDigest } from '../communication/bound-ids'
 import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, setUpWorld, type TestDevice, type TestFile, type TestWorld } from './test-delivery'
@@ -179,27 +180,58 @@ it('an own device that was told something else delivers what the user has agreed
   }
 })
 
-it('two answers to texts that somebody tells under one id each stand under their own', async () => {
-  const id = randomUUID()
-  const own = [ben, phone].map(({ session }) => session.jobsManagerStore)
-  for (const jobs of own) jobs.updateBusy(true)
-  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
-  const toPhone = forge(world, clara, phone)
-  await toPhone.ask(id)
-  await toPhone.say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA, eHtml: '5 mg' }) })
-  const refusalId = await ben.write([DORA], [], { html: 'Never', linkedId: id })
-  const consentId = await phone.write([DORA], [], { html: 'Agreed', linkedId: id })
-  // Where the first device delivers first, it doesn't hold yet: on some device both stand under the first text.
-  for (const jobs of own.toReversed()) {
-    jobs.updateBusy(false)
-    await world.pass(60_000)
-  }
+it.each([
+  ['at the same time', [0, 1], 0],
+  ['one after the other', [0, 1], 60_000],
+  ['the other way round', [1, 0], 60_000],
+])(
+  'two answers to texts that somebody tells under one id each stand under their own, sent %s',
+  async (_, order, wait) => {
+    const id = randomUUID()
+    const own = [ben, phone].map(({ session }) => session.jobsManagerStore)
+    for (const jobs of own) jobs.updateBusy(true)
+    await bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
+    const toPhone = forge(world, clara, phone)
+    await toPhone.ask(id)
+    await toPhone.say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA, eHtml: '5 mg' }) })
+    const refusalId = await ben.write([DORA], [], { html: 'Never', linkedId: id })
+    const consentId = await phone.write([DORA], [], { html: 'Agreed', linkedId: id })
+    for (const i of order) {
+      own[i].updateBusy(false)
+      if (wait) await world.pass(wait)
+    }
+    await world.settle()
+    for (const device of [ben, phone, dora]) {
+      const answers = await Promise.all([refusalId, consentId].map(device.read))
+      const texts = await Promise.all(answers.map(async answer => (await device.read(answer!.linkedId!))?.eHtml))
+      expect(texts).toEqual(['50 mg', '5 mg'])
+    }
+  },
+)
+
+it.each([
+  ['that its reader has', true, undefined],
+  ['that its reader knows from there only', false, undefined],
+  ['that they have named before', false, '5 mg'],
+])('nobody changes later what they have quoted of a text %s', async (_, isHeld, named) => {
+  const id = isHeld ? await anna.write([BEN], [], { html: '5 mg' }) : randomUUID()
   await world.settle()
-  for (const device of [ben, phone, dora]) {
-    const answers = await Promise.all([refusalId, consentId].map(device.read))
-    const texts = await Promise.all(answers.map(async answer => (await device.read(answer!.linkedId!))?.eHtml))
-    expect(texts).toEqual(['50 mg', '5 mg'])
+  const nameText = async (eHtml: string) => ({ senderId: ANNA, digest: await getTextDigest({ eHtml }, []) })
+  const carrier = makePayload({ senderId: CLARA, linkedId: id })
+  if (named) carrier.linked = await nameText(named)
+  await bring(clara, carrier)
+  const shown = new Set<string | undefined>()
+  for (const eHtml of ['50 mg', '5 mg', '50 mg']) {
+    const { ask, say } = forge(world, clara, ben)
+    await ask(carrier.message.id)
+    const request = { delegation: false, child: true, messageId: id, filesHashes: [], ...(await nameText(eHtml)) }
+    await say(PeerMessageType.MessageRequest, request)
+    await say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: ANNA, eHtml }, [], true) })
+    const [{ linkedId }] = await readFrom(ben, CLARA)
+    shown.add((await ben.read(linkedId!))?.eHtml)
   }
+  shown.delete(undefined)
+  expect(shown.size).toBe(1)
 })
 
 it('of a message that an answered one answers, only those hear who have got it', async () => {

@@ -228,10 +228,10 @@ export class MessageReceiver extends BaseStore {
     }
     if (!this.carrierId) throw new Misfit('The message that links to it has to come first')
     const carrier = await this.db.Message.read.single(this.carrierId)
-    const id = carrier && (await messageIds.findQuotation(messageId, authorId, carrier, digest))
+    const id = carrier && (await messageIds.findQuotation(messageId, carrier))
     if (!id) return false
     this.setMessageId(id)
-    this.quotation = { id, speakerId: carrier.senderId ?? userId }
+    this.quotation = { id, speakerId: carrier.senderId ?? userId, text: carrier.linked }
     return true
   }
 

@@ -169,9 +169,11 @@ export class MessageSender extends JobSender {
     return [authorId, ...receiversIds].includes(userId) ? message : { ...message, linkedId: undefined }
   }
 
-  private async describeLinked({ linkedId }: MessageRecord): Promise<MessageContentPayload['linked']> {
+  /** What an own device has left to this one may come before the text that it links to. */
+  private async describeLinked({ linkedId, linked: told }: MessageRecord): Promise<MessageContentPayload['linked']> {
     const linked = linkedId ? await this.db.Message.read.single(linkedId) : null
-    if (!linked || linked.type === MessageType.Deleted) return undefined
+    if (!linkedId || linked?.type === MessageType.Deleted) return undefined
+    if (told || !linked) return told
     const files = await this.db.File.read.byMessageId(linked.id)
     return { senderId: linked.senderId ?? this._session.userId, digest: await getTextDigest(linked, files) }
   }

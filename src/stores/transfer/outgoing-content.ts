@@ -34,7 +34,7 @@ export function buildContent(
   sending: Sending,
 ): MessageContentPayload {
   const { ownId, toUserId } = sending
-  const { savedAt: _, draft: __, read: ___, linkedId, ...content } = message
+  const { savedAt: _, draft: __, read: ___, linked: ____, linkedId, ...content } = message
   const { eHtml, files: named } = renameFiles({ eHtml: message.eHtml, files }, getWireId)
   const isVisible = ({ listType, contactId }: MessageReceiverRecord) =>
     listType !== ListType.Bcc || toUserId === ownId || contactId === toUserId

@@ -1,5 +1,5 @@
 import type { RefusalReason } from 'src/core/job-enums'
-import type { CallHistory, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { CallHistory, FileRecord, MessageReceiverRecord, MessageRecord, TextName } from 'src/storage/records'
 import type { SyncedContactBook } from '../contact-books/contact-books-manager'
 
 /** Largest binary frame (bytes), largest piece of content (UTF-16 units), and the size (UTF-8 bytes) below which content goes whole. */
@@ -36,9 +36,9 @@ export const UNKNOWN_TIME = 0
 export type MessageContentPayload = {
   child: boolean
   /** Whose text this message links to, and which: it has to be the same one on all devices. Earlier versions tell neither. */
-  linked?: { senderId: string; digest: string }
+  linked?: TextName
   /** The sender's id is always there, the user's own too. */
-  message: Omit<MessageRecord, 'savedAt' | 'draft' | 'read' | 'senderId'> & {
+  message: Omit<MessageRecord, 'savedAt' | 'draft' | 'read' | 'senderId' | 'linked'> & {
     senderId: string
     cHistory?: CallHistory
   }
