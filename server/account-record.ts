@@ -1,13 +1,7 @@
+import { ACCOUNT_FIELDS, COMPANY_FIELDS, UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
 import { getCountryName } from 'src/core/places/places'
-import {
-  type Account,
-  administers,
-  COMPANY_DATA_FLAGS,
-  type Details,
-  PROFILE_FIELDS,
-  type ProfileField,
-} from './accounts'
+import { type Account, administers, type Details, isProfileField, PROFILE_FIELDS, type ProfileField } from './accounts'
 import { getSectorName } from './economy-sectors'
 
 /** Where records look things up, and for whom they are made. */
@@ -66,19 +60,13 @@ export function getShownCompany(account: Account, { actor, find }: Pick<RecordSo
   }
 }
 
-type CompanyFlag = (typeof COMPANY_DATA_FLAGS)[number]
-
-const COMPANY_DATA: Record<CompanyFlag, readonly ProfileField[]> = {
-  used_company_address: ['street', 'additional_address', 'postal_code', 'city', 'country', 'region'],
-  used_company_additional_information: ['spoken_languages', 'homepage', 'characteristics', 'keywords'],
-  used_company_economy_sectors: ['economy_sector_1', 'economy_sector_2', 'economy_sector_3'],
-}
-
 /** What an account takes over follows its company: a clinic that moves has moved for everybody in it. */
 function getFields({ companyId, details }: Account, find: RecordSource['find']): Details['fields'] {
   const company = companyId && details.usedCompanyData.length ? find(companyId)?.details : null
   if (!company) return details.fields
-  const taken = details.usedCompanyData.flatMap(flag => COMPANY_DATA[flag as CompanyFlag] ?? [])
+  const taken = details.usedCompanyData
+    .flatMap(slug => COMPANY_FIELDS[slug].map(name => ACCOUNT_FIELDS[name].server))
+    .filter(isProfileField)
   const read = (name: ProfileField) => (company.privateFields.includes(name) ? undefined : company.fields[name])
   return { ...details.fields, ...Object.fromEntries(taken.map(name => [name, read(name)])) }
 }
@@ -141,7 +129,9 @@ export function getRecord(account: Account, source: RecordSource, isNested = fal
         .map(file => ({ id: file.id, file: getFileUrl(file.id), original_filename: file.name })),
       private: isPrivate('attachments'),
     },
-    ...Object.fromEntries(COMPANY_DATA_FLAGS.map(flag => [flag, closed(details.usedCompanyData.includes(flag))])),
+    ...Object.fromEntries(
+      Object.values(UseCompanyInfoSlug).map(flag => [flag, closed(details.usedCompanyData.includes(flag))]),
+    ),
   })
   if (type === AccountType.Company) attributes.participation_requests = source.countRequests(id)
   if (isNested) return { id, type, attributes }

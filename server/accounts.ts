@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type Database from 'better-sqlite3-multiple-ciphers'
+import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type ServerName, type UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
-import type { TextAttribute } from 'src/core/remote-records'
 import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
 
 /**
@@ -10,48 +10,23 @@ import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user
  */
 type AccountStatus = 'invited' | 'pending' | 'requested' | 'active' | 'deleted'
 
-/** What a record tells beside the texts of the profile. */
-type Beside = 'avatar' | 'company_id' | 'company_name' | 'department_id' | 'email' | 'inviter_id'
-
-/** The texts of a profile, whole: what stands elsewhere (e-mail, user name, company …) is not among them. */
-const PROFILE = {
-  name: true,
-  first_name: true,
-  date_of_birth: true,
-  title: true,
-  salutation: true,
-  position: true,
-  phone: true,
-  mobile_phone: true,
-  gender: true,
-  homepage: true,
-  characteristics: true,
-  spoken_languages: true,
-  keywords: true,
-  street: true,
-  additional_address: true,
-  postal_code: true,
-  city: true,
-  country: true,
-  region: true,
-  additional_info: true,
-  public_email: true,
-  imprint: true,
-  court: true,
-  registration_number: true,
-  privacy: true,
-  economy_sector_1: true,
-  economy_sector_2: true,
-  economy_sector_3: true,
-} satisfies { [name in Exclude<TextAttribute, Beside>]: true } & { [name: string]: true }
-export type ProfileField = keyof typeof PROFILE
-export const PROFILE_FIELDS = Object.keys(PROFILE) as ProfileField[]
-
-export const COMPANY_DATA_FLAGS = [
-  'used_company_address',
-  'used_company_additional_information',
-  'used_company_economy_sectors',
+/** Whom the account belongs to, who administers it, how its owner signs in, and its files. */
+const BESIDE = [
+  'admins',
+  'attachments',
+  'avatar',
+  'company_id',
+  'department_id',
+  'email',
+  'password',
+  'username',
 ] as const
+
+/** The values of a profile that are kept as they were sent. */
+export type ProfileField = Exclude<ServerName, (typeof BESIDE)[number]>
+export const isProfileField = (name: ServerName): name is ProfileField => !(BESIDE as readonly string[]).includes(name)
+const SERVER_NAMES = ACCOUNT_FIELD_NAMES.map(name => ACCOUNT_FIELDS[name].server)
+export const PROFILE_FIELDS = [...new Set(SERVER_NAMES.filter(isProfileField))]
 
 export type Details = {
   fields: Partial<Record<ProfileField, string>>
@@ -64,7 +39,7 @@ export type Details = {
   isMember: boolean
   /** The department is the account's own choice; its company hasn't saved that yet. */
   choseDepartment?: boolean
-  usedCompanyData: string[]
+  usedCompanyData: UseCompanyInfoSlug[]
   asksForConsent: boolean
   twoFactor: boolean
   wasSignedIn: boolean

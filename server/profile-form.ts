@@ -1,6 +1,8 @@
+import { UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
+import { isRecord } from 'src/core/is-record'
 import type { Account, Details } from './accounts'
-import { COMPANY_DATA_FLAGS, PROFILE_FIELDS } from './accounts'
+import { PROFILE_FIELDS } from './accounts'
 import type { Files } from './files'
 import { Refusal, refuseFields } from './refusal'
 import { readShippedSettings } from './versions'
@@ -16,11 +18,9 @@ type Document = { id?: string | number; base64?: string; name?: string; _destroy
 type Admin = { value?: string; connection_id?: string; _destroy?: boolean }
 export type ProfileForm = Record<string, unknown>
 
-const isEntry = (value: unknown): value is Entry => typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const getEntry = (form: ProfileForm, name: string): Entry | undefined => {
   const entry = form[name]
-  return isEntry(entry) ? entry : undefined
+  return isRecord(entry) ? entry : undefined
 }
 
 export const getRawText = (form: ProfileForm, name: string): string => {
@@ -33,7 +33,7 @@ export const getText = (form: ProfileForm, name: string) => getRawText(form, nam
 /** Sectors come back as the record that was read, or as the chosen id. */
 const getFieldText = (form: ProfileForm, name: string) => {
   const value = getEntry(form, name)?.value
-  return isEntry(value) ? getText({ sector: { value: (value as { id?: unknown }).id } }, 'sector') : getText(form, name)
+  return isRecord(value) ? getText({ sector: { value: value.id } }, 'sector') : getText(form, name)
 }
 
 const NORMALIZED: Record<string, (value: string) => string> = {
@@ -60,9 +60,9 @@ export function applyProfileForm({ id, type, details }: Account, form: ProfileFo
   const isPrivate = (name: string) => String(getEntry(form, name)!.private) === 'true'
   details.privateFields = [...details.privateFields.filter(name => !named.includes(name)), ...named.filter(isPrivate)]
 
-  const flags = COMPANY_DATA_FLAGS.filter(flag => getEntry(form, flag))
+  const flags = Object.values(UseCompanyInfoSlug).filter(flag => getEntry(form, flag))
   details.usedCompanyData = [
-    ...details.usedCompanyData.filter(flag => !flags.includes(flag as (typeof flags)[number])),
+    ...details.usedCompanyData.filter(flag => !flags.includes(flag)),
     ...flags.filter(flag => getEntry(form, flag)!.value === true),
   ]
 

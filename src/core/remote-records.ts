@@ -1,3 +1,4 @@
+import type { ServerName } from './account-fields'
 import type { AccountType } from './account-types'
 import type { Gender } from './record-enums'
 
@@ -9,39 +10,12 @@ type Sector = RemoteAttribute<{ id: number; name: string; connection_id?: string
 export type RemoteDocument = { id: string; file: string; original_filename: string }
 export type RemoteAdmin = { connection_id?: string; data: RemoteUser }
 
-export type TextAttribute =
-  | 'additional_address'
-  | 'additional_info'
-  | 'avatar'
-  | 'characteristics'
-  | 'city'
-  | 'company_id'
-  | 'company_name'
-  | 'country'
-  | 'court'
-  | 'department_id'
-  | 'email'
-  | 'first_name'
-  | 'homepage'
-  | 'imprint'
-  | 'inviter_id'
-  /** Comma-separated. */
-  | 'keywords'
-  | 'mobile_phone'
-  | 'name'
-  | 'phone'
-  | 'position'
-  | 'postal_code'
-  | 'public_email'
-  | 'region'
-  | 'registration_number'
-  | 'salutation'
-  /** Comma-separated language codes. */
-  | 'spoken_languages'
-  | 'street'
-  | 'title'
+/** Keywords and codes of languages are separated by commas. */
+type TextAttribute = Exclude<ServerName, keyof OtherAttributes | 'password' | 'privacy'>
 
-type Attributes = { [name in TextAttribute]: RemoteAttribute } & {
+type OtherAttributes = {
+  company_name: RemoteAttribute
+  inviter_id: RemoteAttribute
   date_of_birth: RemoteAttribute<string | number>
   economy_sector_1: Sector
   economy_sector_2: Sector
@@ -69,6 +43,8 @@ type Attributes = { [name in TextAttribute]: RemoteAttribute } & {
   privacy_policy_id: RemoteAttribute<string>
   term_id: RemoteAttribute<string>
 }
+
+type Attributes = { [name in TextAttribute]: RemoteAttribute } & OtherAttributes
 
 /** An account: a person, a company, a department or a guest. */
 export type RemoteUser = { id: string; type: AccountType; attributes: Partial<Attributes> }

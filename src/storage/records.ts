@@ -1,3 +1,4 @@
+import type { ContactMember } from 'src/core/account-fields'
 import type { AccountType } from 'src/core/account-types'
 import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
@@ -54,42 +55,26 @@ export type ShortContact = {
   statuses?: ContactStatuses
 }
 
-export type FullContact = ShortContact & {
-  additionalAddress?: string
-  additionalInfo?: string
-  characteristics?: string
-  country?: string
-  court?: string
-  dob?: number | string
-  economySector1?: string
-  economySector2?: string
-  economySector3?: string
-  economySector1Name?: string
-  economySector2Name?: string
-  economySector3Name?: string
-  /** As the server tells it; not stored. */
-  twoFactorAuth?: unknown
-  homepage?: string
-  imprint?: string
-  keywords?: string[]
-  mobilePhone?: string
-  phone?: string
-  position?: string
-  postalCode?: string
-  publicEmail?: string
-  region?: string
-  regionName?: string
-  registrationNumber?: string
-  salutation?: string
-  spokenLanguages?: string[]
-  street?: string
-  title?: string
-  parentCompanyId?: string
-  parentDepartmentId?: string
-  inviterId?: string
-  parentCompany?: FullContact
-  parentDepartment?: FullContact
+/** What a profile tells; each member needs a column, or has to say that it has none. */
+type ProfileTexts = {
+  [member in Exclude<ContactMember, keyof ShortContact | 'dob' | 'keywords' | 'spokenLanguages'>]?: string
 }
+
+export type FullContact = ShortContact &
+  ProfileTexts & {
+    dob?: number | string
+    economySector1Name?: string
+    economySector2Name?: string
+    economySector3Name?: string
+    /** As the server tells it; not stored. */
+    twoFactorAuth?: unknown
+    keywords?: string[]
+    regionName?: string
+    spokenLanguages?: string[]
+    inviterId?: string
+    parentCompany?: FullContact
+    parentDepartment?: FullContact
+  }
 
 export type ContactBookData = { id: string; name: string; icon: number; position: number }
 

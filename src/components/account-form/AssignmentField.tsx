@@ -6,10 +6,10 @@ import { SearchModeType } from 'src/stores/search/search-mode'
 import { UserDataStore } from 'src/stores/user-data/user-data-store'
 import { AssignUserInput } from '../contacts/AssignUser/AssignUserInput'
 import { ConnectedController } from '../forms/ConnectedController'
-import { FORM_RULES } from '../forms/form-rules'
 import { useTranslation } from '../UI/use-translation'
 import styles from './AccountForm.module.css'
 import { useAccountForm } from './account-form'
+import { getLabel, getRules } from './field-rows'
 
 const COMPANY_SEARCH = { type: SearchModeType.AssignCompany }
 
@@ -33,11 +33,11 @@ export const AssignmentField = observer(function AssignmentField() {
         as={CompanyInput}
         control={form.control}
         // Whose company is gone can still change their profile.
-        rules={editing ? {} : FORM_RULES.company}
+        rules={editing ? {} : getRules('company')}
         componentProps={{
           ...shared,
           name: 'company',
-          title: t('forms.labels.company'),
+          title: t(getLabel('company', store.accountType)),
           buttonText: t('forms.labels.select_company'),
           modalTitle: t('forms.labels.add_company'),
           maxUsersAmount: UserDataStore.MAX_ASSIGNED_COMPANIES_AMOUNT,
@@ -52,11 +52,11 @@ export const AssignmentField = observer(function AssignmentField() {
         <ConnectedController
           as={AssignUserInput}
           control={form.control}
-          rules={FORM_RULES.department}
+          rules={getRules('department')}
           componentProps={{
             ...shared,
             name: 'department',
-            title: t('forms.options.department'),
+            title: t(getLabel('department', store.accountType)),
             buttonText: t('forms.labels.select_department'),
             modalTitle: t('forms.labels.add_department'),
             maxUsersAmount: UserDataStore.MAX_ASSIGNED_DEPARTMENTS_AMOUNT,

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import { useWatch } from 'react-hook-form'
 import { ConnectedController } from '../forms/ConnectedController'
-import { FORM_RULES } from '../forms/form-rules'
 import { AvatarInput } from '../media/AvatarInput/AvatarInput'
 import styles from './AccountForm.module.css'
 import { useAccountForm } from './account-form'
+import { getRules } from './field-rows'
 
 /** The picture of the account. */
 export const AvatarField = observer(function AvatarField() {
@@ -14,7 +14,7 @@ export const AvatarField = observer(function AvatarField() {
     <ConnectedController
       as={AvatarInput}
       control={form.control}
-      rules={FORM_RULES.avatar}
+      rules={getRules('avatar')}
       componentProps={{ name: 'avatar', className: styles.photo, accountType: store.accountType, firstName, lastName }}
     />
   )

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useId, useState } from 'react'
+import { COMPANY_FIELDS, UseCompanyInfoSlug } from 'src/core/account-fields'
 import type { TextKey } from 'src/core/i18n'
-import { COMPANY_FIELDS, readCompanyValues } from 'src/stores/user-data/company-values'
-import type { UserField, UserFormValues } from 'src/stores/user-data/form-values'
-import { UseCompanyInfoSlug } from 'src/stores/user-data/payload'
+import { readCompanyValues } from 'src/stores/user-data/company-values'
+import type { UserFormValues } from 'src/stores/user-data/form-values'
 import { Toggle } from '../UI/Switcher/Toggle'
 import { useTranslation } from '../UI/use-translation'
 import { useAccountForm } from './account-form'
@@ -29,7 +29,7 @@ const TakeOverSwitch = observer(function TakeOverSwitch({ slug, label }: Props) 
     if (!isOn || !company || !accountType) return
     const fields = COMPANY_FIELDS[slug]
     const fill = (values: Partial<UserFormValues>) => {
-      for (const field of fields) form.setValue(field, values[field] as UserFormValues[UserField])
+      for (const field of fields) form.setValue(field, values[field] as UserFormValues[typeof field])
       for (const field of fields) form.clearErrors(field)
     }
     const own = Object.fromEntries(fields.map(field => [field, form.getValues(field)]))

@@ -6,26 +6,17 @@ import { SearchModeType } from 'src/stores/search/search-mode'
 import { AssignUserInput } from '../contacts/AssignUser/AssignUserInput'
 import { useRoot } from '../contexts'
 import { ConnectedController } from '../forms/ConnectedController'
-import { FORM_RULES, MAX_CERTIFICATES_SIZE } from '../forms/form-rules'
+import { MAX_CERTIFICATES_SIZE } from '../forms/form-rules'
 import { CertificatesUploadInput } from '../UI/Upload/CertificatesUploadInput'
 import { useTranslation } from '../UI/use-translation'
 import styles from './AccountForm.module.css'
 import { getLock, useAccountForm } from './account-form'
 import { DataField } from './DataField'
-import { dependentSelect } from './field-rows'
+import { createRow, getLabel, getRules } from './field-rows'
 import { CompanySectorsSwitch } from './TakeOverSwitch'
 
 const SECTORS = ['economySector1', 'economySector2', 'economySector3'] as const
-const SECTOR_LABELS = [
-  'forms.labels.economy_sector_1',
-  'forms.labels.economy_sector_2',
-  'forms.labels.economy_sector_3',
-] as const
-const SECTOR_ROWS = SECTORS.map((name, level) =>
-  dependentSelect(name, SECTOR_LABELS[level], FORM_RULES.economicSector, {
-    props: { isSearchable: true, enableSelectTooltip: true },
-  }),
-)
+const SECTOR_ROWS = SECTORS.map(name => createRow(name, AccountType.Company))
 const ADMIN_SEARCH = { type: SearchModeType.AssignAdmin }
 
 export const AdminsField = observer(function AdminsField() {
@@ -36,11 +27,11 @@ export const AdminsField = observer(function AdminsField() {
     <ConnectedController
       as={AssignUserInput}
       control={form.control}
-      rules={FORM_RULES.admins}
+      rules={getRules('admins')}
       componentProps={{
         name: 'admins',
         disabled: editing?.adminMode?.disableFieldState,
-        title: t('headers.sections.admins'),
+        title: t(getLabel('admins', store.accountType)),
         buttonText: t('headers.sections.assign_admin'),
         modalTitle: t('headers.sections.assign_admin'),
         removeText: t('forms.labels.remove_action'),
@@ -102,7 +93,7 @@ export const CertificationDocumentsField = observer(function CertificationDocume
       <ConnectedController
         as={StoredCertificates}
         control={parts.form.control}
-        rules={FORM_RULES.certificates(maxCertificationDocuments)}
+        rules={getRules('certificationDocuments')(maxCertificationDocuments)}
         componentProps={{
           name: 'certificationDocuments',
           maxCertificationDocuments,

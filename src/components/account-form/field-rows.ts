@@ -1,9 +1,10 @@
 import type { ElementType } from 'react'
+import { ACCOUNT_FIELDS, type AccountField } from 'src/core/account-fields'
+import { AccountType } from 'src/core/account-types'
 import type { TextKey } from 'src/core/i18n'
 import { COUNTRIES, getPlaceLabel } from 'src/core/places/places'
 import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/places/spoken-languages'
 import { Gender } from 'src/core/record-enums'
-import type { UserField } from 'src/stores/user-data/form-values'
 import type { UserDataValidatorStore } from 'src/stores/user-data/user-data-validator-store'
 import { AccountPhoneInput } from './AccountPhoneInput'
 import { DependentSelect } from './DependentSelect'
@@ -19,18 +20,18 @@ import { PasswordInput } from '../UI/PasswordInput/PasswordInput'
 
 type ServerCheck = 'validateEmailUniqueAndExists' | 'validateHomepageExists' | 'validateUniqueMobilePhone'
 
-/** One field of an account form that is only a value. */
-export type FieldRow = {
-  name: UserField
-  label: TextKey
-  as: ElementType
+/** How a value is entered. */
+type Input = {
+  as?: ElementType
   props?: object
-  rules: FieldRules
   /** What only the back end can tell. */
   check?: (ServerCheck | 'validateUniqueUsername') & keyof UserDataValidatorStore
   /** Short values share a line. */
   size?: 'half' | 'short'
 }
+
+/** One field of an account form that is only a value. */
+export type FieldRow = Input & { name: AccountField; label: TextKey; as: ElementType; rules: FieldRules }
 
 const KEYWORDS_LIMIT = 1024
 
@@ -46,105 +47,50 @@ const SEX_OPTIONS: { value: Gender; label: TextKey }[] = [
   { value: Gender.Other, label: 'forms.options.other' },
 ]
 
-type More = Pick<FieldRow, 'check' | 'size' | 'props'>
-const row = (as: ElementType) => (name: UserField, label: TextKey, rules: FieldRules, more?: More) => ({
-  as,
-  name,
-  label,
-  rules,
-  ...more,
-})
-const text = row(LockableInput)
-const phone = row(AccountPhoneInput)
-const area = row(LockableTextArea)
-const select = row(LockableSelect)
+type Rule = (typeof ACCOUNT_FIELDS)[AccountField]['rule']
 
-const email = (name: UserField, label: TextKey) =>
-  text(name, label, FORM_RULES.requiredEmail, {
-    check: 'validateEmailUniqueAndExists',
-    props: { type: 'email' },
-  })
-const username = (name: UserField, label: TextKey) =>
-  text(name, label, FORM_RULES.username, { check: 'validateUniqueUsername' })
+/** By the rule of a field. What isn't named is typed into a line. */
+const INPUTS: { readonly [rule in Rule]?: Input } = {
+  firstName: { size: 'half' },
+  lastName: { size: 'half' },
+  username: { check: 'validateUniqueUsername' },
+  password: { as: PasswordInput, props: { withMeter: true } },
+  salutation: { size: 'half' },
+  title: { size: 'short' },
+  sex: { as: LockableSelect, size: 'half', props: { options: SEX_OPTIONS } },
+  requiredEmail: { check: 'validateEmailUniqueAndExists', props: { type: 'email' } },
+  optionalEmail: { props: { type: 'email' } },
+  mobile_phone: { as: AccountPhoneInput, check: 'validateUniqueMobilePhone' },
+  phone: { as: AccountPhoneInput },
+  economicSector: { as: DependentSelect, props: { isSearchable: true, enableSelectTooltip: true } },
+  postalCode: { size: 'short' },
+  cityRequired: { size: 'half' },
+  country: { as: DependentSelect, props: { options: COUNTRY_OPTIONS, isSearchable: true } },
+  region: { as: LockableSelect, props: { isSearchable: true } },
+  spokenLanguages: { as: LockableMultipleSelect, props: { options: LANGUAGE_OPTIONS, isSearchable: true } },
+  homepage: { check: 'validateHomepageExists', props: { type: 'url' } },
+  characteristics: { as: LockableTextArea },
+  keywords: { as: LockableTagsInput, props: { limit: KEYWORDS_LIMIT } },
+  imprintInfo: { as: LockableTextArea },
+}
 
-export const dependentSelect = row(DependentSelect)
+/** The rules of a field, or what makes them. */
+export const getRules = <Name extends AccountField>(name: Name) =>
+  FORM_RULES[ACCOUNT_FIELDS[name].rule] as (typeof FORM_RULES)[(typeof ACCOUNT_FIELDS)[Name]['rule']]
 
-export const COUNTRY_ROW = dependentSelect('country', 'forms.labels.country_label', FORM_RULES.country, {
-  props: { options: COUNTRY_OPTIONS, isSearchable: true },
-})
-export const REGION_ROW = select('region', 'forms.labels.region', FORM_RULES.region, { props: { isSearchable: true } })
+/** `type`: one that has the field. */
+export const getLabel = (name: AccountField, type: AccountType | null): TextKey => ACCOUNT_FIELDS[name].labels[type!]!
 
-/** The values of a person, each by its name. */
-export const PERSON_ROWS: readonly FieldRow[] = [
-  text('firstName', 'forms.labels.first_name_label', FORM_RULES.firstName, {
-    size: 'half',
-  }),
-  text('lastName', 'forms.labels.last_name_label', FORM_RULES.lastName, {
-    size: 'half',
-  }),
-  username('userName', 'forms.labels.username'),
-  text('salutation', 'forms.labels.salutation', FORM_RULES.salutation, { size: 'half' }),
-  text('title', 'forms.labels.title', FORM_RULES.title, { size: 'short' }),
-  select('sex', 'forms.labels.sex', FORM_RULES.sex, { size: 'half', props: { options: SEX_OPTIONS } }),
-  email('privateEmail', 'forms.labels.private_email'),
-  phone('mobilePhone', 'forms.labels.mobile_phone', FORM_RULES.mobile_phone, { check: 'validateUniqueMobilePhone' }),
-]
-
-const phones = [
-  phone('mobilePhone', 'forms.labels.mobile_phone', FORM_RULES.phone),
-  phone('phone', 'forms.labels.phone', FORM_RULES.phone),
-]
-const keywords = row(LockableTagsInput)('keywords', 'forms.labels.key_words', FORM_RULES.keywords, {
-  props: { limit: KEYWORDS_LIMIT },
-})
-
-/** Of a person at work: the same, and more. */
-export const BUSINESS_ROWS: readonly FieldRow[] = [
-  ...PERSON_ROWS,
-  text('position', 'forms.labels.position', FORM_RULES.position),
-  email('privateEmail', 'forms.labels.business_email'),
-  phones[1],
-  keywords,
-]
-
-export const COMPANY_ROWS: readonly FieldRow[] = [
-  text('corporateName', 'forms.labels.company_name', FORM_RULES.corporateName, {}),
-  text('additionalCorporateInfo', 'forms.labels.additional_company_info', FORM_RULES.additionalCorporateInfo),
-  username('corporateUserName', 'forms.labels.company_user_name'),
-  email('corporateEmail', 'forms.labels.company_email'),
-  text('publicEmail', 'forms.labels.public_email', FORM_RULES.optionalEmail, { props: { type: 'email' } }),
-  ...phones,
-  text('commercialRegisterCourt', 'forms.labels.commercial_register_court', FORM_RULES.commercialRegisterCourt),
-  text('companyRegistrationNumber', 'forms.labels.registration_number', FORM_RULES.companyRegistrationNumber),
-  keywords,
-  area('imprintInfo', 'forms.labels.imprint', FORM_RULES.imprintInfo),
-]
-
-export const DEPARTMENT_ROWS: readonly FieldRow[] = [
-  ...COMPANY_ROWS,
-  text('corporateName', 'forms.labels.department_name', FORM_RULES.corporateName),
-  text('additionalCorporateInfo', 'forms.labels.additional_department_info', FORM_RULES.additionalCorporateInfo),
-  username('corporateUserName', 'forms.labels.department_user_name'),
-  email('corporateEmail', 'forms.labels.department_email'),
-]
-
-/** Of every account. */
-export const COMMON_ROWS: readonly FieldRow[] = [
-  row(PasswordInput)('password', 'forms.labels.password', FORM_RULES.password, { props: { withMeter: true } }),
-  text('streetNumber', 'forms.labels.street_number', FORM_RULES.streetRequired, {}),
-  text('additionalAddress', 'forms.labels.additional_address', FORM_RULES.additionalAddress),
-  text('postalCode', 'forms.labels.postal_code', FORM_RULES.postalCode, {
-    size: 'short',
-  }),
-  text('city', 'forms.labels.city_label', FORM_RULES.cityRequired, {
-    size: 'half',
-  }),
-  row(LockableMultipleSelect)('spokenLanguages', 'forms.labels.spoken_languages', FORM_RULES.spokenLanguages, {
-    props: { options: LANGUAGE_OPTIONS, isSearchable: true },
-  }),
-  text('homePage', 'forms.labels.homepage', FORM_RULES.homepage, {
-    check: 'validateHomepageExists',
-    props: { type: 'url' },
-  }),
-  area('characteristics', 'forms.labels.characteristics', FORM_RULES.characteristics),
-]
+export function createRow(name: AccountField, type: AccountType): FieldRow {
+  const ownRule = ACCOUNT_FIELDS[name].rule
+  // Several organizations may be called on the same mobile phone.
+  const isPerson = type === AccountType.Private || type === AccountType.BusinessUser
+  const rule = ownRule === 'mobile_phone' && !isPerson ? 'phone' : ownRule
+  return {
+    as: LockableInput,
+    ...INPUTS[rule],
+    name,
+    label: getLabel(name, type),
+    rules: FORM_RULES[rule] as FieldRules,
+  }
+}

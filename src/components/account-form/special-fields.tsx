@@ -6,7 +6,7 @@ import { i18n, type TextKey } from 'src/core/i18n'
 import { getDateLocaleFormat } from 'src/core/time/date-text'
 import { ProfilePrivacy } from 'src/stores/user-data/account-options'
 import { ConnectedController } from '../forms/ConnectedController'
-import { EARLIEST_BIRTH_DATE, FORM_RULES } from '../forms/form-rules'
+import { EARLIEST_BIRTH_DATE } from '../forms/form-rules'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { LockableDatePicker, LockableSelect } from '../UI/Lockable/lockable-fields'
 import { createPartHook } from '../UI/part'
@@ -14,10 +14,12 @@ import { Toggle } from '../UI/Switcher/Toggle'
 import { useTranslation } from '../UI/use-translation'
 import { getLock, useAccountForm } from './account-form'
 import { DataField } from './DataField'
-import { COUNTRY_ROW, REGION_ROW } from './field-rows'
+import { createRow, getLabel, getRules } from './field-rows'
 import { TwoFactorSwitch } from './TwoFactorSwitch'
 
 const today = new Date()
+const COUNTRY_ROW = createRow('country', AccountType.Private)
+const REGION_ROW = createRow('region', AccountType.Private)
 
 export const DateOfBirthField = observer(function DateOfBirthField() {
   const t = useTranslation()
@@ -27,10 +29,10 @@ export const DateOfBirthField = observer(function DateOfBirthField() {
     <ConnectedController
       as={LockableDatePicker}
       control={form.control}
-      rules={FORM_RULES.birthDate(getDateLocaleFormat(i18n.language))}
+      rules={getRules('dateOfBirth')(getDateLocaleFormat(i18n.language))}
       componentProps={{
         name: 'dateOfBirth',
-        label: t('forms.labels.date_of_birth'),
+        label: t(getLabel('dateOfBirth', parts.store.accountType)),
         min: EARLIEST_BIRTH_DATE,
         max: today,
         keepsWrong: true,
@@ -89,10 +91,10 @@ export const PrivacyField = observer(function PrivacyField() {
       <ConnectedController
         as={LockableSelect}
         control={form.control}
-        rules={FORM_RULES.accountPrivacy}
+        rules={getRules('privacy')}
         componentProps={{
           name: 'privacy',
-          label: t('forms.labels.privacy'),
+          label: t(getLabel('privacy', store.accountType)),
           options: store.privacyOptions.filter(option => isDepartmentSelected || option.value !== DepartmentMembers),
           ...getLock(parts, 'privacy'),
         }}

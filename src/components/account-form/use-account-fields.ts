@@ -8,8 +8,6 @@ import { type Entry, FIELD_LISTS } from './field-lists'
 const NO_ENTRIES: readonly Entry[] = []
 const SECTORS_PERIOD_MS = 10_000
 
-const getField = (entry: Entry) => ('row' in entry ? entry.row.name : entry.field)
-
 /** What the account is asked for: the fields that have to be filled, and behind a fold those that may be. */
 export function useAccountFields(
   store: UserDataStore,
@@ -41,10 +39,8 @@ export function useAccountFields(
   }, [form, store])
 
   const entries = (accountTypeFields && FIELD_LISTS[accountType!]) || NO_ENTRIES
-  const isRequired = (entry: Entry) => {
-    const field = getField(entry)
-    return !entry.isOptional && (!field || Boolean(accountTypeFields?.[field]?.required))
-  }
+  const isRequired = ({ name, place }: Entry) =>
+    place ? place === 'view' : Boolean(accountTypeFields?.[name]?.required)
   const optional = entries.filter(entry => !isRequired(entry))
 
   const box = useRef<HTMLDivElement>(null)
@@ -56,11 +52,7 @@ export function useAccountFields(
     wrong?.scrollIntoView({ block: 'center' })
   }, [failures])
   const openFault = (errors: FieldErrors<UserFormValues>) => {
-    const isWrong = (name?: string) => name !== undefined && name in errors
-    const isBelowFold = optional.some(entry =>
-      [entry.name, getField(entry), ...(('further' in entry && entry.further) || [])].some(isWrong),
-    )
-    if (isBelowFold) show(true)
+    if (optional.some(({ name, further = [] }) => [name, ...further].some(field => field in errors))) show(true)
   }
 
   return {

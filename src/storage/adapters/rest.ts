@@ -1,3 +1,4 @@
+import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type ContactMember } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
 import {
   BROWSER_CODES,
@@ -35,21 +36,23 @@ export const getContact = ({ id, type, attributes }: RemoteUser, withStatuses = 
     statuses: withStatuses ? { participationRequestsCount: attributes.participation_requests } : undefined,
   })
 
+const FIELDS = ACCOUNT_FIELD_NAMES.map(name => ACCOUNT_FIELDS[name])
+
+/** What a contact takes over as it stands, or nearly so. */
+function readProfile(attributes: RemoteUser['attributes']) {
+  const all = attributes as Record<string, { value?: unknown } | undefined>
+  const values = FIELDS.flatMap(({ member, server }) => (member ? [[member, all[server]?.value]] : []))
+  return Object.fromEntries(values) as Loose<Pick<FullContact, ContactMember>>
+}
+
 export function getFullContact(payload: RemoteUser): FullContact {
   const { attributes } = payload
   const sectors = [attributes.economy_sector_1, attributes.economy_sector_2, attributes.economy_sector_3].map(
     sector => sector?.value,
   )
-  const country = attributes.country?.value
-  const region = attributes.region?.value
   return dropEmpty<FullContact>({
     ...getContact(payload),
-    additionalAddress: attributes.additional_address?.value,
-    additionalInfo: attributes.additional_info?.value,
-    characteristics: attributes.characteristics?.value,
-    country,
-    court: attributes.court?.value,
-    dob: attributes.date_of_birth?.value,
+    ...readProfile(attributes),
     economySector1: sectors[0]?.id?.toString(),
     economySector2: sectors[1]?.id?.toString(),
     economySector3: sectors[2]?.id?.toString(),
@@ -57,26 +60,10 @@ export function getFullContact(payload: RemoteUser): FullContact {
     economySector2Name: sectors[1]?.name,
     economySector3Name: sectors[2]?.name,
     twoFactorAuth: attributes.two_factor_auth?.value,
-    email: attributes.email?.value,
-    gender: attributes.gender?.value,
-    homepage: attributes.homepage?.value,
-    imprint: attributes.imprint?.value,
     keywords: attributes.keywords?.value?.split(',').filter(Boolean) ?? [],
-    mobilePhone: attributes.mobile_phone?.value,
-    phone: attributes.phone?.value,
-    position: attributes.position?.value,
-    postalCode: attributes.postal_code?.value,
-    publicEmail: attributes.public_email?.value,
-    region,
-    regionName: getRegionName(country ?? '', region ?? ''),
-    registrationNumber: attributes.registration_number?.value,
-    salutation: attributes.salutation?.value,
+    regionName: getRegionName(attributes.country?.value ?? '', attributes.region?.value ?? ''),
     spokenLanguages: (attributes.spoken_languages?.value || undefined)?.toUpperCase().split(','),
-    street: attributes.street?.value,
-    title: attributes.title?.value,
     pushAvailable: attributes.push_available?.value,
-    parentCompanyId: attributes.company_id?.value,
-    parentDepartmentId: attributes.department_id?.value,
     inviterId: attributes.inviter_id?.value,
   })
 }

@@ -1,5 +1,6 @@
-import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
+import { UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
+import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import type { RemoteDocument, RemoteUser } from 'src/core/remote-records'
 import { Adapters } from 'src/storage/adapters'
 import type { ShortContact } from 'src/storage/records'
@@ -7,7 +8,6 @@ import type { ProfilePrivacy } from './account-options'
 import { USER_FIELD_NAME_MAPS } from './field-names'
 import { getDefaultFormValues, type UserField, type UserFormValues } from './form-values'
 import type { AccountState } from './merge-changes'
-import { UseCompanyInfoSlug } from './payload'
 
 type Attribute = { value?: unknown; private?: boolean } | undefined
 

@@ -1,16 +1,9 @@
-import type { RemoteUser } from 'src/core/remote-records'
+import { COMPANY_FIELDS, type UseCompanyInfoSlug } from 'src/core/account-fields'
 import type { AccountType } from 'src/core/account-types'
+import type { RemoteUser } from 'src/core/remote-records'
 import { readKeywords, readLanguages, readText } from './account-values'
 import { USER_FIELD_NAME_MAPS } from './field-names'
 import type { UserField, UserFormValues } from './form-values'
-import { UseCompanyInfoSlug } from './payload'
-
-/** What an account can take over from its company, together. */
-export const COMPANY_FIELDS: Readonly<Record<UseCompanyInfoSlug, readonly UserField[]>> = {
-  [UseCompanyInfoSlug.Address]: ['streetNumber', 'additionalAddress', 'postalCode', 'city', 'country', 'region'],
-  [UseCompanyInfoSlug.AdditionalInfo]: ['spokenLanguages', 'homePage', 'characteristics', 'keywords'],
-  [UseCompanyInfoSlug.EconomySectors]: ['economySector1', 'economySector2', 'economySector3'],
-}
 
 type Attribute = { value?: unknown; private?: boolean } | undefined
 

@@ -1,44 +1,10 @@
+import { ACCOUNT_FIELD_NAMES, type AccountField } from 'src/core/account-fields'
 import type { UploadedFile } from 'src/core/media/uploaded-file'
 import type { ShortContact } from 'src/storage/records'
 import { ProfilePrivacy } from './account-options'
 
-const TEXT_FIELDS = [
-  'avatar',
-  'additionalAddress',
-  'additionalCorporateInfo',
-  'characteristics',
-  'city',
-  'commercialRegisterCourt',
-  'companyRegistrationNumber',
-  'corporateEmail',
-  'corporateName',
-  'corporateUserName',
-  'country',
-  'dateOfBirth',
-  'economySector1',
-  'economySector2',
-  'economySector3',
-  'firstName',
-  'homePage',
-  'imprintInfo',
-  'lastName',
-  'mobilePhone',
-  'password',
-  'phone',
-  'postalCode',
-  'privateEmail',
-  'publicEmail',
-  'region',
-  'salutation',
-  'sex',
-  'streetNumber',
-  'title',
-  'position',
-  'userName',
-] as const
-
-/** What an account form holds, whatever the account's type. */
-export type UserFormValues = Record<(typeof TEXT_FIELDS)[number], string> & {
+/** What is no text, and the answers that are sent beside the fields. */
+type OtherValues = {
   privacy: ProfilePrivacy | ''
   admins: readonly ShortContact[]
   certificationDocuments: UploadedFile[]
@@ -51,11 +17,15 @@ export type UserFormValues = Record<(typeof TEXT_FIELDS)[number], string> & {
   termsAccepted: boolean
   organizationConfirmation: boolean
 }
+type Texts = Record<Exclude<AccountField, keyof OtherValues>, string>
+
+/** What an account form holds, whatever the account's type. */
+export type UserFormValues = Texts & OtherValues
 
 export type UserField = keyof UserFormValues
 
 export const getDefaultFormValues = (): UserFormValues => ({
-  ...(Object.fromEntries(TEXT_FIELDS.map(name => [name, ''])) as Record<(typeof TEXT_FIELDS)[number], string>),
+  ...(Object.fromEntries(ACCOUNT_FIELD_NAMES.map(name => [name, ''])) as Texts),
   privacy: ProfilePrivacy.Public,
   admins: [],
   certificationDocuments: [],

@@ -1,8 +1,8 @@
+import { UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
 import { expect, it } from 'vitest'
 import { getDefaultFormValues, type UserFormValues } from './form-values'
 import { type AccountState, mergeChanges } from './merge-changes'
-import { UseCompanyInfoSlug } from './payload'
 
 const { Address, AdditionalInfo } = UseCompanyInfoSlug
 

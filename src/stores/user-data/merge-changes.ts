@@ -1,7 +1,6 @@
 import { compareStructural } from 'mobx'
-import { COMPANY_FIELDS } from './company-values'
+import { COMPANY_FIELDS, type UseCompanyInfoSlug } from 'src/core/account-fields'
 import type { UserField, UserFormValues } from './form-values'
-import type { UseCompanyInfoSlug } from './payload'
 
 /** An account as its form holds it. */
 export type AccountState = {
@@ -43,7 +42,7 @@ export function mergeChanges(before: AccountState, now: AccountState, newer: Acc
     mergeItems([...before.useCompanyInfoSlugs], [...now.useCompanyInfoSlugs], [...newer.useCompanyInfoSlugs], itself),
   )
   // These show the company's values, which nobody has typed here.
-  const takenOver = Object.entries(COMPANY_FIELDS).flatMap(([slug, fields]) =>
+  const takenOver: readonly UserField[] = Object.entries(COMPANY_FIELDS).flatMap(([slug, fields]) =>
     before.useCompanyInfoSlugs.has(slug as UseCompanyInfoSlug)
       ? fields.filter(field => now.useCompanyInfoFields.has(field))
       : [],

@@ -1,10 +1,11 @@
+import { UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
 import { UploadMimeType } from 'src/core/media/uploaded-file'
 import type { ShortContact } from 'src/storage/records'
 import { expect, it } from 'vitest'
 import { filterFields } from './field-names'
 import { getDefaultFormValues, type UserFormValues } from './form-values'
-import { createPayload, type PayloadSource, UseCompanyInfoSlug } from './payload'
+import { createPayload, type PayloadSource } from './payload'
 
 const contact = (id: string): ShortContact => ({ id, updatedAt: 0, accountType: AccountType.Company })
 

@@ -1,16 +1,11 @@
 import type { Fields } from 'src/api/bodies'
+import { UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
 import type { UserField, UserFormValues } from './form-values'
 import { USER_FIELD_NAME_MAPS } from './field-names'
 
 /** Stands in a field for what the company keeps private. */
 export const PRIVATE_FIELD_PLACEHOLDER = '-1'
-
-export enum UseCompanyInfoSlug {
-  Address = 'used_company_address',
-  AdditionalInfo = 'used_company_additional_information',
-  EconomySectors = 'used_company_economy_sectors',
-}
 
 /** What the app adds to the form. */
 type Given = {

@@ -1,5 +1,6 @@
 import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
 import type { Fields } from 'src/api/bodies'
+import { type AccountField, COMPANY_FIELDS, UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -8,14 +9,14 @@ import { getResizedImage } from 'src/storage/media/pictures'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { findAccountOption, ProfilePrivacy } from './account-options'
-import { COMPANY_FIELDS, isHiddenByCompany } from './company-values'
+import { isHiddenByCompany } from './company-values'
 import { filterFields, USER_FIELD_NAME_MAPS } from './field-names'
 import { getDefaultFormValues, type UserField, type UserFormValues } from './form-values'
 import type { AnonRlStore } from '../auth/anon-rl-store'
 import type { SessionStore } from '../session/session-store'
 import { EconomicSectorsStore } from './economic-sectors-store'
 import type { AccountState } from './merge-changes'
-import { createPayload, UseCompanyInfoSlug } from './payload'
+import { createPayload } from './payload'
 import { UserDataValidatorStore } from './user-data-validator-store'
 import { UserProfileStore } from './user-profile-store'
 
@@ -154,7 +155,7 @@ export abstract class UserDataStore extends BaseStore {
   }
 
   /** The company's value is to stand here, and has yet to come. */
-  awaitsCompany(field: UserField): boolean {
+  awaitsCompany(field: AccountField): boolean {
     if (!this.formValues.company.length || this.companyProfile.profile) return false
     return [...this.useCompanyInfoSlugs].some(slug => COMPANY_FIELDS[slug].includes(field))
   }
