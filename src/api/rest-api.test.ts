@@ -1,8 +1,9 @@
 import { Environment } from 'src/core/environment'
+import { allFit, text } from 'src/core/readers'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { checkRequest, ENDPOINTS } from '../../server/endpoints/check-request'
 import type { EndpointKey } from '../../server/endpoints/requests'
-import { list, op } from './operation'
+import { op } from './operation'
 import { RestApi } from './rest-api'
 import { type ApiResult, HttpMethod, type RestData, RestDataType } from './rest-core'
 
@@ -284,7 +285,7 @@ describe('an item that the app can not read harms only itself:', () => {
 
   it('the console tells of it once', async () => {
     const told = vi.spyOn(console, 'error').mockReturnValue()
-    const getNames = op(HttpMethod.GET, 'open', () => ({ url: 'https://example.org/names' }), list<string>('text'))
+    const getNames = op(HttpMethod.GET, 'open', () => ({ url: 'https://example.org/names' }), allFit(text))
     const names = []
     for (const body of [['a'], [null, 'b', 7], [null, 'c']]) {
       answer(body)

@@ -1,4 +1,5 @@
 import { Environment } from 'src/core/environment'
+import { allFit, anyRecord, flag, having, ifFit, number, passing, type Read } from 'src/core/readers'
 import type { EconomySector, RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
 import {
   account,
@@ -18,25 +19,27 @@ import {
   withDevice,
 } from './bodies'
 import { ApiEndpoints as E } from './endpoints'
-import { anything, list, op, optional, record, when } from './operation'
+import { op } from './operation'
 import { HttpMethod, isText, type RestData } from './rest-core'
-import { isRecord } from 'src/core/is-record'
 
 const { GET, POST, PUT, DELETE } = HttpMethod
 
-const readsLogin = when<LoginAnswer>(
-  data => isRecord(data) && (data.code_required === true || (isText(data.token) && isText(data.id))),
-)
+/** An empty text is none. */
+const text = passing<string>(isText)
 
-const ACCOUNT = { id: 'text', type: 'text', attributes: 'record' } as const
-const readsAccount = record<RemoteUser>({
+const readsSignedIn = having<SignedIn>({ token: text, id: text })
+const readsLogin: Read<LoginAnswer> = data =>
+  anyRecord(data).code_required === true ? (data as LoginAnswer) : readsSignedIn(data)
+
+const ACCOUNT = { id: text, type: text, attributes: anyRecord }
+const readsAccount = having<RemoteUser>({
   ...ACCOUNT,
-  attributes: {
-    companies: optional({ value: optional(list<RemoteUser>(ACCOUNT)) }),
-    admins: optional({ value: optional(list({ data: { id: 'text', attributes: 'record' } })) }),
-  },
+  attributes: having<RemoteUser['attributes']>({
+    companies: ifFit(having({ value: ifFit(allFit(having(ACCOUNT))) })),
+    admins: ifFit(having({ value: ifFit(allFit(having({ data: having({ id: text, attributes: anyRecord }) }))) })),
+  }),
 })
-const searchedUsers = list<SearchedUser>({ quorl_id: 'text' })
+const searchedUsers = allFit(having<SearchedUser>({ quorl_id: text }))
 
 const VERIFIED = { verified: true }
 
@@ -45,7 +48,7 @@ const register = (type: string, url: string, access: 'rated' | 'sessionOrRated',
     POST,
     access,
     (fields: Fields, uuid: Uuid, consent: boolean) => ({ url, data: account(type, fields, uuid, consent, more?.()) }),
-    record<{ uuid: string }>({ uuid: 'text' }),
+    having<{ uuid: string }>({ uuid: text }),
   )
 
 const update = (type: string, url: (uuid: string) => string, more?: object) =>
@@ -67,7 +70,7 @@ const checkUnique = (url: string, name: string) =>
     GET,
     'rated',
     (value: string, uuid: Uuid) => ({ url, params: { [name]: value, uuid: uuid ?? '' } }),
-    record<{ unique: boolean }>({ unique: 'flag' }),
+    having<{ unique: boolean }>({ unique: flag }),
   )
 
 const checkDomain = (url: string, name: string) =>
@@ -75,7 +78,7 @@ const checkDomain = (url: string, name: string) =>
     GET,
     'rated',
     (value: string) => ({ url, params: { [name]: value } }),
-    record<{ exists: boolean }>({ exists: 'flag' }),
+    having<{ exists: boolean }>({ exists: flag }),
   )
 
 /** Makes the back end mail a code to the user. */
@@ -91,8 +94,8 @@ const registerGuest = op(
   POST,
   'open',
   (username: string, uuid?: string) => ({ url: E.GUEST_REGISTER, data: { guest: { username }, uuid } }),
-  record<{ attributes: { uuid: string; image: { id: string; url: string } } }>({
-    attributes: { uuid: 'text', image: { id: 'text', url: 'text' } },
+  having<{ attributes: { uuid: string; image: { id: string; url: string } } }>({
+    attributes: having({ uuid: text, image: having({ id: text, url: text }) }),
   }),
 )
 
@@ -110,7 +113,7 @@ export const RestApi = {
       const address = email ? { email } : username ? { username } : null
       return { url: E.SEND_VERIFICATION_CODE, data: address ? { code, ...address, device: device() } : undefined }
     },
-    anything<{ token?: string; id?: string } | null>(),
+    data => data as { token?: string; id?: string } | null,
   ),
   updatePrivateUser: update('private_user', E.PRIVATE_USERS),
   updateBusinessUser: update('business_user', E.BUSINESS_USERS, VERIFIED),
@@ -131,13 +134,13 @@ export const RestApi = {
     POST,
     'open',
     () => ({ url: E.ANON_RL_CREATE_CAPTCHA }),
-    record<{ id: string; captcha_image_url: string }>({ id: 'text', captcha_image_url: 'text' }),
+    having<{ id: string; captcha_image_url: string }>({ id: text, captcha_image_url: text }),
   ),
   confirmAnonRlCaptcha: op(
     POST,
     'open',
     (id: string, answer: number) => ({ url: E.ANON_RL_CONFIRM_CAPTCHA, data: { id, captcha_answer: answer } }),
-    record<{ token: string }>({ token: 'text' }),
+    having<{ token: string }>({ token: text }),
   ),
   userLogin: op(
     POST,
@@ -153,7 +156,7 @@ export const RestApi = {
       url: E.VERIFY_2FA,
       data: { username, password, code, device: device() },
     }),
-    record<SignedIn>({ token: 'text', id: 'text' }),
+    having<SignedIn>({ token: text, id: text }),
   ),
   authHelp: op(
     POST,
@@ -162,14 +165,14 @@ export const RestApi = {
       url: E.REGISTERED_ACCOUNTS_LOGIN_HELP,
       data: { data: { attributes }, type: 'login-helps' },
     }),
-    record<{ success: boolean }>({ success: 'flag' }),
+    having<{ success: boolean }>({ success: flag }),
   ),
   refreshToken: op(
     POST,
     'open',
     () =>
       ({ locale, access }) => ({ url: E.REFRESH_TOKEN(locale), data: { token: access?.token } }),
-    record<{ token: string }>({ token: 'text' }),
+    having<{ token: string }>({ token: text }),
   ),
   confirmToken: op(
     POST,
@@ -220,7 +223,9 @@ export const RestApi = {
     GET,
     'session',
     () => ({ url: E.REGISTERED_ACCOUNTS_COMPANIES }),
-    record<{ companies: RemoteUser[]; own_participation_requests?: number }>({ companies: list<RemoteUser>(ACCOUNT) }),
+    having<{ companies: RemoteUser[]; own_participation_requests?: number }>({
+      companies: allFit(having<RemoteUser>(ACCOUNT)),
+    }),
   ),
   updateInformedNewsVersion: op(PUT, 'session', (version: number) => ({
     url: E.REGISTERED_ACCOUNTS_INFORMED_NEWS_VERSION,
@@ -278,19 +283,19 @@ export const RestApi = {
     GET,
     'sessionOrOpen',
     (userId: string) => ({ url: E.REGISTERED_ACCOUNTS_EXISTS(userId) }),
-    record<{ exists: boolean }>({ exists: 'flag' }),
+    having<{ exists: boolean }>({ exists: flag }),
   ),
   checkDeletedUsers: op(
     POST,
     'open',
     (ids: string[]) => ({ url: E.REGISTERED_ACCOUNTS_CHECK_DELETED, data: { quorl_ids: ids } }),
-    list<string>('text'),
+    allFit(text),
   ),
   getGuestProfile: op(
     GET,
     'open',
     (id: string) => ({ url: E.GUEST_ACCOUNTS(id) }),
-    record<RemoteGuest>({ id: 'text', attributes: 'record' }),
+    having<RemoteGuest>({ id: text, attributes: anyRecord }),
   ),
   /** `uuid` names the picture that a new one replaces. */
   guestRegister: (username: string, restData: RestData, uuid?: string) => registerGuest(username, uuid, restData),
@@ -301,9 +306,9 @@ export const RestApi = {
       url: E.GUEST_CONFIRM,
       data: { uuid, ...thisDevice(), username, answer, image_id: imageId },
     }),
-    record<{ id: string; attributes: { token: string /** Time in seconds. */; token_expiration: number } }>({
-      id: 'text',
-      attributes: { token: 'text' },
+    having<{ id: string; attributes: { token: string /** Time in seconds. */; token_expiration: number } }>({
+      id: text,
+      attributes: having({ token: text }),
     }),
   ),
   releaseGuestName: op(PUT, 'open', (uuid: string) => ({ url: E.RELEASE_GUEST, params: { uuid } })),
@@ -312,19 +317,19 @@ export const RestApi = {
     GET,
     'session',
     (departmentId: string) => ({ url: E.DEPARTMENT_ASSIGN_USERS_COUNT(departmentId) }),
-    record<{ business_users_count: number; super_admins: number }>(),
+    having<{ business_users_count: number; super_admins: number }>(),
   ),
   otherDepartments: op(
     GET,
     'session',
     (departmentId: string) => ({ url: E.OTHER_DEPARTMENTS(departmentId) }),
-    list<{ name: string; quorl_id: string }>({ name: 'text', quorl_id: 'text' }),
+    allFit(having<{ name: string; quorl_id: string }>({ name: text, quorl_id: text })),
   ),
   companyInfo: op(
     GET,
     'session',
     (companyId: string) => ({ url: E.COMPANY_INFO, params: { id: companyId } }),
-    record<{ departments_count: number; business_users_count: number; super_admins: number }>(),
+    having<{ departments_count: number; business_users_count: number; super_admins: number }>(),
   ),
   searchUsersByCompany: op(
     GET,
@@ -333,7 +338,7 @@ export const RestApi = {
       url: E.USERS_BY_COMPANIES,
       params: { limit: String(limit), offset: String(offset), query, ...filters },
     }),
-    record<Page<SearchedUser> & { participation_requests?: number }>({ items: searchedUsers }),
+    having<Page<SearchedUser> & { participation_requests?: number }>({ items: searchedUsers }),
   ),
 
   newQuickInvite: op(
@@ -343,20 +348,20 @@ export const RestApi = {
       url: E.NEW_QUICK_INVITE,
       data: form,
     }),
-    record<{ id: string }>({ id: 'text' }),
+    having<{ id: string }>({ id: text }),
   ),
   createInviteParams: op(
     POST,
     'session',
     (fields: object) => ({ url: E.CREATE_INVITE_PARAMS, data: fields }),
-    record<{ params: string }>({ params: 'text' }),
+    having<{ params: string }>({ params: text }),
   ),
   /** With a session, the back end learns who follows the link. */
   getInviteParams: op(
     POST,
     'sessionOrOpen',
     (params: string) => ({ url: E.GET_INVITE_PARAMS, data: { params } }),
-    record<{ params: Record<string, string> }>({ params: 'record' }),
+    having<{ params: Record<string, string> }>({ params: anyRecord }),
   ),
   searchUsers: op(
     GET,
@@ -365,7 +370,7 @@ export const RestApi = {
       url: E.SEARCH,
       params: { limit: String(limit), offset: String(offset), query, place: camelToSnake(place), ...filters },
     }),
-    record<Page<SearchedUser>>({ items: searchedUsers }),
+    having<Page<SearchedUser>>({ items: searchedUsers }),
   ),
 
   newQmail: op(POST, 'session', (receivers: string[]) => ({ url: E.EVENTS_NEW_QMAIL, data: { receivers } })),
@@ -394,13 +399,13 @@ export const RestApi = {
     'session',
     () =>
       ({ locale }) => ({ url: E.CREATE_BROWSER_DEVICE, data: { locale, device: device() } }),
-    record<{ device: RemoteDevice }>({ device: 'record' }),
+    having<{ device: RemoteDevice }>({ device: anyRecord }),
   ),
   userUpdateDeviceLastOnlineCheck: op(PUT, 'session', () => ({ locale }) => ({
     url: E.UPDATE_LAST_ONLINE_CHECK,
     data: { locale, ...thisDevice() },
   })),
-  getDevices: op(GET, 'session', () => ({ url: E.GET_DEVICES }), list<RemoteDevice>({ device_id: 'text' })),
+  getDevices: op(GET, 'session', () => ({ url: E.GET_DEVICES }), allFit(having<RemoteDevice>({ device_id: text }))),
   removeDevice: op(DELETE, 'session', (deviceId: string) => ({
     url: E.REMOVE_DEVICE,
     params: fromThisDevice(deviceId),
@@ -427,7 +432,7 @@ export const RestApi = {
     GET,
     'open',
     () => ({ url: E.ECONOMY_SECTORS }),
-    list<EconomySector>({ id: 'number', key: 'text' }),
+    allFit(having<EconomySector>({ id: number, key: text })),
   ),
 }
 

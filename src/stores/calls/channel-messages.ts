@@ -1,4 +1,6 @@
 import { StreamQuality, StreamType } from 'src/core/call-enums'
+import { anyRecord, flag, number, oneOf, orNull, passing, type Read } from 'src/core/readers'
+import { list, matching, nullable, record } from 'src/core/more-readers'
 
 export enum CallChannelMessageType {
   Streams = 'Streams',
@@ -33,53 +35,41 @@ export type CallChannelMessage =
   | { type: CallChannelMessageType.Hold }
   | { type: CallChannelMessageType.ProposeParticipants; payload: string[] }
 
+const MAX_STREAMS = 10
 const MAX_PROPOSED = 100
 /** No screen is larger; a scale that is made of it stays a number. */
 const MAX_PIXELS = 100_000
 
-type Fields = Record<string, unknown>
+const length = passing<number>(value => number(value) >= 0 && number(value) <= MAX_PIXELS)
 
-const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null
-const isOneOf = <T extends string>(values: Record<string, T>, value: unknown): value is T =>
-  Object.values<unknown>(values).includes(value)
-const isLength = (value: unknown) => typeof value === 'number' && value >= 0 && value <= MAX_PIXELS
-const isSize = (value: unknown) => isFields(value) && isLength(value.width) && isLength(value.height)
-const isUserId = (value: unknown) => typeof value === 'string' && /^(\d{16}|\d{20})$/.test(value)
-const areFlags = (...values: unknown[]) => values.every(value => typeof value === 'boolean')
-
-const isAnnouncement = (value: unknown) =>
-  isFields(value) &&
-  isOneOf(StreamType, value.type) &&
-  isFields(value.video) &&
-  areFlags(value.audio, value.video.exist, value.video.active) &&
-  (value.video.size === null || isSize(value.video.size))
-
-function isRequirement(value: unknown) {
-  if (!isFields(value) || !isOneOf(StreamType, value.type) || !isFields(value.sizes)) return false
-  const { width, height, visible, quality, cover } = value.sizes
-  const areLengths = [width, height].every(length => length === null || isLength(length))
-  return areLengths && areFlags(visible, cover) && isOneOf(StreamQuality, quality)
-}
-
-const isListOf = (isItem: (value: unknown) => boolean, max: number) => (value: unknown) =>
-  Array.isArray(value) && value.length <= max && value.every(isItem)
-
-const CHECKS: Readonly<Record<CallChannelMessageType, (payload: unknown) => boolean>> = {
-  [CallChannelMessageType.Streams]: isListOf(isAnnouncement, 10),
-  [CallChannelMessageType.StreamsSizes]: isRequirement,
-  [CallChannelMessageType.Hold]: () => true,
-  [CallChannelMessageType.ProposeParticipants]: isListOf(isUserId, MAX_PROPOSED),
+const PAYLOADS: Readonly<Record<CallChannelMessageType, Read<unknown>>> = {
+  [CallChannelMessageType.Streams]: list(
+    record<StreamsAnnouncement[number]>({
+      type: oneOf<StreamType>(StreamType),
+      audio: flag,
+      video: record({ exist: flag, active: flag, size: nullable(record<Size>({ width: length, height: length })) }),
+    }),
+    MAX_STREAMS,
+  ),
+  [CallChannelMessageType.StreamsSizes]: record<StreamRequirements>({
+    type: oneOf<StreamType>(StreamType),
+    sizes: record<StreamSizes>({
+      width: nullable(length),
+      height: nullable(length),
+      visible: flag,
+      quality: oneOf<StreamQuality>(StreamQuality),
+      cover: flag,
+    }),
+  }),
+  [CallChannelMessageType.Hold]: () => undefined,
+  [CallChannelMessageType.ProposeParticipants]: list(matching(/^(\d{16}|\d{20})$/), MAX_PROPOSED),
 }
 
 /** Comes from another device: null for anything that no message of this system looks like. */
-export function readChannelMessage(text: unknown): CallChannelMessage | null {
-  try {
-    const message: unknown = JSON.parse(String(text))
-    const isKnown = isFields(message) && isOneOf(CallChannelMessageType, message.type)
-    return isKnown && CHECKS[message.type as CallChannelMessageType](message.payload)
-      ? (message as CallChannelMessage)
-      : null
-  } catch {
-    return null
-  }
-}
+export const readChannelMessage = (frame: unknown): CallChannelMessage | null =>
+  orNull(() => {
+    const message = anyRecord(JSON.parse(String(frame)))
+    const type = oneOf<CallChannelMessageType>(CallChannelMessageType)(message.type)
+    const payload = PAYLOADS[type](message.payload)
+    return (payload === undefined ? { type } : { type, payload }) as CallChannelMessage
+  })

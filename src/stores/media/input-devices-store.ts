@@ -3,10 +3,11 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { CAMERA_FACINGS } from 'src/core/media/media-enums'
+import { isFit, mapOf, text } from 'src/core/readers'
 import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'
 import type { RootStore } from '../root-store'
 import { PublicSettingKey, readPublicSetting } from '../settings/public-settings'
-import { isLike, isRecordOf } from '../settings/setting-checks'
+import { like } from '../settings/setting-checks'
 import type { CameraCapabilities } from './camera-capabilities'
 
 export type MediaDevices = Readonly<Record<string, MediaDevice>>
@@ -15,7 +16,7 @@ type CamerasCapabilities = Readonly<Record<string, CameraCapabilities>>
 const byId = (devices: MediaDevice[]): MediaDevices =>
   Object.fromEntries(devices.map(device => [device.deviceId, device]))
 
-const isCapabilities = isRecordOf(isLike({ resolutions: [], framerates: [] }))
+const readsCapabilities = mapOf(text, like({ resolutions: [], framerates: [] }))
 
 /** The cameras and microphones that this device has right now, and what each camera can do. */
 export class InputDevicesStore extends BaseStore {
@@ -85,7 +86,7 @@ export class InputDevicesStore extends BaseStore {
 
   @bind @log() async getCachedCamerasCapabilities() {
     const known = await readPublicSetting(this._root.publicDb, PublicSettingKey.PublicCamerasCapabilities)
-    if (isCapabilities(known)) this.setCamerasCapabilities(known as CamerasCapabilities)
+    if (isFit(readsCapabilities, known)) this.setCamerasCapabilities(known as CamerasCapabilities)
   }
 
   /** Looks up what the camera behind a running picture can do. */

@@ -1,25 +1,12 @@
 import { isRecord } from 'src/core/is-record'
+import { having, passing, type Read } from 'src/core/readers'
 
-/** Tells whether a value from storage may be used. Rows can be damaged, or come from another version of the app. */
-export type SettingCheck = (value: unknown) => boolean
+const isTextOrRecord = (value: unknown) => typeof value === 'string' || isRecord(value)
 
-export const isOneOf =
-  (choices: object): SettingCheck =>
-  value =>
-    Object.values(choices).includes(value)
-
-/** Of the same kind as an example; null stands for a text that may be absent. */
-export const isLike =
-  (example: unknown): SettingCheck =>
-  value => {
-    if (example === null) return value === null || typeof value === 'string'
-    if (Array.isArray(example))
-      return Array.isArray(value) && value.every(item => typeof item === 'string' || isRecord(item))
-    if (!isRecord(example)) return typeof value === typeof example
-    return isRecord(value) && Object.entries(example).every(([name, member]) => isLike(member)(value[name]))
-  }
-
-export const isRecordOf =
-  (isMember: SettingCheck): SettingCheck =>
-  value =>
-    isRecord(value) && Object.values(value).every(isMember)
+/** For values of the same kind as an example; null stands for a text that may be absent. */
+export function like(example: unknown): Read<unknown> {
+  if (example === null) return passing(value => value === null || typeof value === 'string')
+  if (Array.isArray(example)) return passing(value => Array.isArray(value) && value.every(isTextOrRecord))
+  if (!isRecord(example)) return passing(value => typeof value === typeof example)
+  return having(Object.fromEntries(Object.entries(example).map(([name, member]) => [name, like(member)])))
+}

@@ -11,6 +11,7 @@ import { Environment } from 'src/core/environment'
 import { i18n, type Texts } from 'src/core/i18n'
 import { detectLanguage, Language } from 'src/core/languages'
 import { fetchPart, nextChance } from 'src/core/loading/program-parts'
+import { isFit, oneOf, text } from 'src/core/readers'
 import { getLocalTimezone } from 'src/core/time/time-zones'
 import {
   GENERAL_SETTINGS_DEFAULTS,
@@ -23,7 +24,7 @@ import type { RootStore } from '../root-store'
 import { APPEARANCE_DEFAULTS } from './appearance-defaults'
 import { InterfaceTexts, layOver } from './interface-texts'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
-import { isLike, isOneOf } from './setting-checks'
+import { like } from './setting-checks'
 import {
   checkSettingsFile,
   fetchSettingsFile,
@@ -50,12 +51,12 @@ const DOWNLOADS_SPREAD_MS = 5 * 60_000
 
 /** The public settings that outlive a restart, and what each may hold. */
 const PUBLIC_SETTINGS_BINDINGS = [
-  [PublicSettingKey.PublicInterfaceLanguage, 'PublicInterfaceLanguage', isOneOf(Language)],
-  [PublicSettingKey.PublicColorTheme, 'PublicColorTheme', isLike(APPEARANCE_DEFAULTS.colorTheme)],
-  [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme', isLike(APPEARANCE_DEFAULTS.darkTheme)],
-  [PublicSettingKey.PublicInterfaceTextSize, 'PublicInterfaceTextSize', isOneOf(TextSize)],
-  [PublicSettingKey.PublicLastActiveUser, 'PublicLastActiveUser', isLike(null)],
-  [PublicSettingKey.PublicUpdateInformedVersion, 'UpdateInformedVersion', isLike(null)],
+  [PublicSettingKey.PublicInterfaceLanguage, 'PublicInterfaceLanguage', oneOf(Language)],
+  [PublicSettingKey.PublicColorTheme, 'PublicColorTheme', like(APPEARANCE_DEFAULTS.colorTheme)],
+  [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme', like(APPEARANCE_DEFAULTS.darkTheme)],
+  [PublicSettingKey.PublicInterfaceTextSize, 'PublicInterfaceTextSize', oneOf(TextSize)],
+  [PublicSettingKey.PublicLastActiveUser, 'PublicLastActiveUser', text],
+  [PublicSettingKey.PublicUpdateInformedVersion, 'UpdateInformedVersion', text],
 ] as const
 
 /** What applies to the whole device: before anybody signs in, and to every session alike. */
@@ -310,9 +311,9 @@ export class SettingsStore extends BaseStore {
 
   @bind @log() async initSettingsFromDatabase() {
     await Promise.all(
-      PUBLIC_SETTINGS_BINDINGS.map(async ([key, name, isValid]) => {
+      PUBLIC_SETTINGS_BINDINGS.map(async ([key, name, reads]) => {
         const value = await readPublicSetting(this._root.publicDb, key)
-        if (value !== null && isValid(value)) (this[`set${name}`] as (value: unknown) => void)(value)
+        if (value !== null && isFit(reads, value)) (this[`set${name}`] as (value: unknown) => void)(value)
       }),
     )
   }

@@ -14,13 +14,15 @@ import {
 } from 'src/core/media/media-enums'
 import type { VideoModificator } from 'src/core/media/video-modificator'
 import type { PanelId } from 'src/core/panel-id'
+import { isFit, mapOf, oneOf, type Read, text } from 'src/core/readers'
+import { nullable } from 'src/core/more-readers'
 import { ListType } from 'src/core/record-enums'
 import { SearchEngine } from 'src/core/search-engines'
 import { DAY_PERIODS } from 'src/core/setting-options'
 import { getLocalTimezone, TimeZone } from 'src/core/time/time-zones'
 import { ViewerAction, type ViewerBind, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import { APPEARANCE_DEFAULTS } from './appearance-defaults'
-import { isLike, isOneOf, isRecordOf, type SettingCheck } from './setting-checks'
+import { like } from './setting-checks'
 
 export type CameraSettings = { resolution: CameraResolution; framerate: CameraFramerate }
 
@@ -52,12 +54,13 @@ type Row<T> = {
   id?: string
   /** The key of the browser's storage; none: the browser starts from the default each time. */
   webId?: string
-  /** Whether a stored value may take the place of the initial one. */
-  isValid?: SettingCheck
+  /** Throws out a stored value that can't take the place of the initial one. */
+  reads?: Read<unknown>
 }
 
-const stored = <T>(initial: T, id = '', isValid = isLike(initial)): Row<T> => ({ initial, id, isValid })
-const choice = <T>(choices: Readonly<Record<string, T>>, initial: T): Row<T> => stored(initial, '', isOneOf(choices))
+const stored = <T>(initial: T, id = '', reads = like(initial)): Row<T> => ({ initial, id, reads })
+const choice = <T extends string | number>(choices: Readonly<Record<string, T>>, initial: NoInfer<T>): Row<T> =>
+  stored<T>(initial, '', oneOf(choices))
 const inMemory = <T>(initial: T): Row<T> => ({ initial })
 
 const MINUTE = 60_000
@@ -111,8 +114,8 @@ const ROWS = {
   SelectedSpeaker: { ...stored<string | null>(null), webId: 'WebSpeaker' },
   UseAllSpeakers: stored(true),
   SelectedCamera: { ...stored<string | null>(null), webId: 'WebCamera' },
-  CamerasSettings: stored<Readonly<Record<string, Partial<CameraSettings>>>>({}, '', isRecordOf(isLike({}))),
-  VideoModificator: stored<VideoModificator | null>(null, '', value => value === null || isLike({ type: '' })(value)),
+  CamerasSettings: stored<Readonly<Record<string, Partial<CameraSettings>>>>({}, '', mapOf(text, like({}))),
+  VideoModificator: stored<VideoModificator | null>(null, '', nullable(like({ type: '' }))),
   DisabledCallFeedback: stored(false),
   ViewerOpenFullscreen: stored(true),
   /** Only what the user changed. */
@@ -134,7 +137,7 @@ const ROWS = {
   NavigatorTabs: stored<readonly (string | Bookmark)[]>([]),
   SearchEngine: choice(SearchEngine, SearchEngine.DuckDuckGo),
   /** Widths in pixels. */
-  PanelsState: stored<Readonly<Partial<Record<PanelId, number>>>>({}, '', isRecordOf(isLike(0))),
+  PanelsState: stored<Readonly<Partial<Record<PanelId, number>>>>({}, '', mapOf(text, like(0))),
   SelectedListTypes: stored<readonly ListType[]>([ListType.To]),
   ExternalJobTimeout: stored(DAY_PERIODS[3]),
   InternalJobTimeout: stored(DAY_PERIODS[3]),
@@ -143,7 +146,7 @@ const ROWS = {
   CallerPanelIconVisible: stored(false),
   BlocksVersion: stored(0),
   /** Whom the user has blocked or not, as long as the server hasn't confirmed it. */
-  WantedBlocks: stored<Readonly<Record<string, boolean>>>({}, '', isRecordOf(isLike(true))),
+  WantedBlocks: stored<Readonly<Record<string, boolean>>>({}, '', mapOf(text, like(true))),
   LinksInWebApps: stored(true),
   DicomBridgeStoragePath: stored<string | null>(null),
   DicomBridgeAutoExport: stored(false),
@@ -188,8 +191,8 @@ export const WEB_USER_SETTINGS_BINDINGS: readonly SettingBinding[] = USER_SETTIN
 })
 
 export const isValidUserSetting = (name: UserSetting, value: unknown): boolean => {
-  const { isValid }: Row<unknown> = ROWS[name]
-  return isValid?.(value) ?? true
+  const { reads }: Row<unknown> = ROWS[name]
+  return !reads || isFit(reads, value)
 }
 
 /** The values that a new user starts with on this kind of device. */

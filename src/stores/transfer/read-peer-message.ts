@@ -1,8 +1,9 @@
-import { isRecord } from 'src/core/is-record'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ThumbKind } from 'src/core/media/file-types'
 import { RefusalReason } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { demand, flag, mapOf, number, oneOf, orNull, type Read, text } from 'src/core/readers'
+import { list, matching, optional, record } from 'src/core/more-readers'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { isPossibleTime } from 'src/core/time/possible-time'
 import { readClocks } from 'src/core/time/stored-day'
@@ -11,37 +12,10 @@ import type { SyncedContactBook } from '../contact-books/contact-books-manager'
 import type { Bytes } from './link'
 import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
 
-/** Answers the value as a message of this system may hold it, without unknown fields; anything else it throws out. */
-type Read<T> = (value: unknown) => T
-
-function demand(holds: boolean): asserts holds {
-  if (!holds) throw new TypeError('No message of this system')
-}
-
-const orNull = <T>(read: () => T): T | null => {
-  try {
-    return read()
-  } catch {
-    return null
-  }
-}
-
-const ofType =
-  <T>(type: 'string' | 'boolean'): Read<T> =>
-  value => {
-    demand(typeof value === type)
-    return value as T
-  }
-const text = ofType<string>('string')
-const flag = ofType<boolean>('boolean')
 /** What stands in one line: a name of thousands of letters would hold up whoever shows it. */
 const MAX_LINE = 1000
 const line: Read<string> = value => text(value).slice(0, MAX_LINE)
 
-const number: Read<number> = value => {
-  demand(Number.isFinite(value))
-  return value as number
-}
 /** A time or a duration. */
 const time: Read<number> = value => {
   demand(isPossibleTime(value) && value >= 0)
@@ -58,12 +32,6 @@ const count: Read<number> = value => {
   return value as number
 }
 
-const matching =
-  (pattern: RegExp): Read<string> =>
-  value => {
-    demand(pattern.test(text(value)))
-    return value as string
-  }
 const uuid = matching(/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
 /** Of a message or one of its files; a note to oneself has a twin whose ids begin with "SI-". */
 const itemId = matching(/^(SI-)?[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
@@ -73,56 +41,12 @@ const receiverId = matching(/^(\d{16}|\d{20}|\S[^\s@]*@\S+)$/)
 const fileHash = matching(/^[\da-f]{64}$/)
 const itemHash = matching(/^[\da-f]{64}(-thumb)?$/)
 
-const oneOf =
-  <T extends string | number>(values: Record<string, T | string>): Read<T> =>
-  value => {
-    // An enum of numbers also holds its names, each under its number.
-    demand(Object.entries(values).some(([name, item]) => item === value && Number.isNaN(Number(name))))
-    return value as T
-  }
-
 /** What a later version has added counts as the plainest of all. */
 const oneOfOr =
   <T extends string | number>(values: Record<string, T | string>, plainest: T): Read<T> =>
   value => {
     demand(typeof value === typeof plainest)
     return orNull(() => oneOf<T>(values)(value)) ?? plainest
-  }
-
-const optional =
-  <T>(read: Read<T>): Read<T | undefined> =>
-  value =>
-    value === undefined || value === null ? undefined : read(value)
-
-const list =
-  <T>(read: Read<T>): Read<T[]> =>
-  value => {
-    demand(Array.isArray(value))
-    return value.map(read)
-  }
-
-const readFields = (value: unknown) => {
-  demand(isRecord(value))
-  return value
-}
-
-const mapOf =
-  <T>(key: Read<string>, read: Read<T>): Read<Record<string, T>> =>
-  value =>
-    Object.fromEntries(Object.entries(readFields(value)).map(([name, item]) => [key(name), read(item)]))
-
-/** Each member needs its reader, also one that may be missing: what has none would be dropped without a word. */
-type Readers<T> = { [K in keyof Required<T>]: Read<T[K]> }
-
-const record =
-  <T extends object>(fields: NoInfer<Readers<T>>): Read<T> =>
-  value => {
-    const source = readFields(value)
-    const entries = Object.entries<Read<unknown>>(fields).flatMap(([name, read]) => {
-      const field = read(Object.hasOwn(source, name) ? source[name] : undefined)
-      return field === undefined ? [] : [[name, field]]
-    })
-    return Object.fromEntries(entries)
   }
 
 const deliverStatuses = optional(
