@@ -95,13 +95,10 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
   const disks = new Map<Player, Disk>()
   for (const player of people.players) disks.set(player, await readDisk(people, player))
   const faults = findForged(people, disks)
-  // Own devices that were told other sizes of a changed app's file never agree on it.
-  const doubtful = people.letters.flatMap(({ from, files }) =>
-    from.person.isLiar ? files.map(({ hash }) => hash) : [],
-  )
+  // A changed app can have a part sent after each rest, or name a size with which own devices refuse it.
+  const hasLiar = people.persons.some(({ isLiar }) => isLiar)
   for (const [trial, count] of people.tries) {
-    if (doubtful.some(hash => trial.includes(hash))) continue
-    const most = trial.includes('part') ? MAX_PARTS : MAX_OFFERS + people.days * OFFERS_A_DAY
+    const most = trial.includes('part') && !hasLiar ? MAX_PARTS : MAX_OFFERS + people.days * OFFERS_A_DAY
     if (count > most) faults.push(`again and again: ${trial} ${count} times`)
   }
   const find = (player: Player, mark: string) => disks.get(player)!.get(mark) ?? []
