@@ -5,6 +5,13 @@ type Call = { name: PropertyKey; argument: unknown }
 
 export class TimeIsUp extends Error {}
 
+const workers = new Set<WorkBeside<any>>()
+
+/** Nothing makes an idle worker forget what it was given: browsers would keep deleted files on the disk for it. */
+export function stopIdleWorkers() {
+  for (const worker of workers) if (!worker.isBusy) worker.stop(new Error('Nobody needed it'))
+}
+
 /** A worker that keeps the interface free. It starts with the first thing that it has to do. */
 export abstract class WorkBeside<Work extends Works> {
   private running: ReturnType<WorkBeside<Work>['start']> | undefined
@@ -26,6 +33,10 @@ export abstract class WorkBeside<Work extends Works> {
     }
   }
 
+  get isBusy(): boolean {
+    return Boolean(this.running?.link.isBusy())
+  }
+
   /** Ends whatever it is doing; the next call starts it anew. */
   stop(reason: Error) {
     this.running?.worker.terminate()
@@ -34,6 +45,7 @@ export abstract class WorkBeside<Work extends Works> {
   }
 
   private start() {
+    workers.add(this)
     const worker = this.open()
     const link = linkWorker<Call>((request, given) => worker.postMessage(request, given))
     worker.onmessage = ({ data }) => link.receive(data)

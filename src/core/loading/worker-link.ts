@@ -34,6 +34,7 @@ export function linkWorker<Call>(post: (request: Request<Call>, given: Transfera
       if (error === undefined) call?.resolve(result)
       else call?.reject(new Error(error))
     },
+    isBusy: () => pending.size > 0,
     /** The worker is gone: nobody waits for it any longer. */
     end(error: Error) {
       ended ??= error

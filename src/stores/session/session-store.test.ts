@@ -3,6 +3,7 @@ import { runInAction } from 'mobx'
 import { StreamType } from 'src/core/call-enums'
 import { RAM } from 'src/core/debug'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
+import { WorkBeside } from 'src/core/loading/work-beside'
 import { PanelId } from 'src/core/panel-id'
 import type { CallStore } from '../calls/call-store'
 import type { RootStore } from '../root-store'
@@ -111,6 +112,33 @@ describe('a session', () => {
     vi.advanceTimersByTime(35 * MINUTE)
     await vi.waitUntil(() => guest.destroyed && root.oAuthStore, 5000)
     expect(warning()).toBeUndefined()
+  })
+
+  it('that is the last one takes idle workers along, for which browsers would keep deleted files on the disk', async () => {
+    const terminate = vi.fn<(name: string) => void>()
+    class Helper extends WorkBeside<{ done(): Promise<void>; wait(): Promise<void> }> {
+      constructor(private readonly name: string) {
+        super()
+      }
+      protected open = () => {
+        const worker = {
+          onmessage: null as ((event: object) => void) | null,
+          postMessage([id, { name }]: [number, { name: string }]) {
+            if (name === 'done') queueMicrotask(() => worker.onmessage?.({ data: [id] }))
+          },
+          terminate: () => terminate(this.name),
+        }
+        return worker as unknown as Worker
+      }
+    }
+    const [idle, busy] = [new Helper('idle'), new Helper('busy')]
+    void idle.run('done', undefined)
+    void busy.run('wait', undefined)
+    const people = [await device.signIn(root, 'anna'), await device.signIn(root, 'ben')]
+    for (const count of [0, 1]) {
+      await root.sessionsStore.removeSession(people[count].userId)
+      expect(terminate.mock.calls).toEqual(count ? [['idle']] : [])
+    }
   })
 
   it('leaves no store behind when its user signs out', async () => {

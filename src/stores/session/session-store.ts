@@ -9,6 +9,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { guestName } from 'src/core/guest-name'
 import { type LocalEvent, LocalEvents } from 'src/core/local-events'
+import { stopIdleWorkers } from 'src/core/loading/work-beside'
 import { PanelId } from 'src/core/panel-id'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { isGuestId } from 'src/core/user-id'
@@ -416,6 +417,7 @@ export class SessionStore extends SessionBase {
       () => logOut && tellEnd(),
       () => isOver() && forgetWebData(this.userId),
       () => this.db.destroy(Environment.isWeb || isOver()),
+      () => this._root.sessionsStore.oSessions.size || stopIdleWorkers(),
       // By the folder, which may be gone already, the next start finds what is left.
       () => this.isGuest && (isWhole ? AppFiles.cleanOldGuests(this.userId) : AppFiles.createUserDir(this.userId)),
       () => isWhole && this.wasDeleted && !Environment.isWeb && HaystackService.delete(publicDb, this.userId),
