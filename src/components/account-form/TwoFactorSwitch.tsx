@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite'
-import { useRef } from 'react'
 import { useSession } from '../contexts'
 import { VerificationCodeForm } from '../forms/VerificationCodeForm'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
@@ -10,21 +9,13 @@ import { useTranslation } from '../UI/use-translation'
 export const TwoFactorSwitch = observer(function TwoFactorSwitch() {
   const t = useTranslation()
   const settings = useSession().userSettingsStore
-  // The switch stays where it is until a code is entered: pressed again, it would mail another, and the first be worthless.
-  const isOnItsWay = useRef(false)
-  const change = async (value: boolean) => {
-    if (isOnItsWay.current) return
-    isOnItsWay.current = true
-    await settings.updateTwoFactorAuth(value)
-    isOnItsWay.current = false
-  }
   return (
     <>
       <Toggle
         labelFirst
         label={t('content.labels.two_factor_auth')}
         value={settings.oTwoFactorAuth}
-        onChange={value => void change(value)}
+        onChange={value => void settings.updateTwoFactorAuth(value)}
       />
       {settings.oShowTwoFactorAuthDisableModal && (
         <ConfirmModal

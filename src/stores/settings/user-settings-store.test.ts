@@ -319,6 +319,16 @@ describe('what the server has a say in', () => {
     expect(errors).toEqual(['no', 'no'])
   })
 
+  it('a second press of the two-factor switch while the first is on its way mails no second code', async () => {
+    const store = await openStore()
+    store.setTwoFactorAuth(true)
+    const update = vi.spyOn(RestApi, 'update2FA').mockClear().mockResolvedValue(refusal)
+    await Promise.all([store.updateTwoFactorAuth(false), store.updateTwoFactorAuth(false)])
+    expect(update).toHaveBeenCalledTimes(1)
+    await store.updateTwoFactorAuth(false)
+    expect(update).toHaveBeenCalledTimes(2)
+  })
+
   it('switches two-factor sign-in off only with the right code', async () => {
     const store = await openStore()
     store.setTwoFactorAuth(true)

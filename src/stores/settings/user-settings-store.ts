@@ -46,6 +46,7 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
   readonly _root: RootStore
   readonly _session: SessionStore
   private readonly storage: UserSettingsStorage
+  private isSwitchingTwoFactor = false
   /** What can stand behind the user in calls. */
   readonly backgrounds = new FetchedPart(async () => {
     const { BackgroundsStore } = await import('../media/backgrounds-store')
@@ -198,10 +199,14 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
   }
 
   @bind @log('value') async updateTwoFactorAuth(value: boolean) {
+    // Switched again, it would mail another code, and the first would be worthless.
+    if (this.isSwitchingTwoFactor) return
+    this.isSwitchingTwoFactor = true
     const previous = this.oTwoFactorAuth
     const isSwitchingOff = previous && !value
     if (!isSwitchingOff) this.setTwoFactorAuth(value)
     const result = await RestApi.update2FA(value, this._session.cPrivateRestData)
+    this.isSwitchingTwoFactor = false
     if (result.success) {
       // It stays on until the code that the server has mailed is confirmed.
       if (isSwitchingOff) this.setShowTwoFactorAuthDisableModal(true)
