@@ -10,7 +10,7 @@ import type { PanelId } from 'src/core/panel-id'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { QUESTIONS } from './all-questions'
 import styles from './Questions.module.css'
-import type { Question, QuestionRow } from './question'
+import { findQuestion, type Question, type QuestionRow } from './question'
 
 function findPlace({ over }: QuestionRow, { panelsStore }: SessionStore): PanelId | undefined {
   return typeof over === 'object' ? (over.find(panelsStore.isInSight) ?? over[0]) : over
@@ -23,7 +23,7 @@ export const Questions = observer(function Questions({ over }: { over?: PanelId 
   const panel = useContext(PanelModalPortalContext)
   if (over && !panel) return null // the panel is about to be there
   const asked = QUESTIONS.filter(row => findPlace(row, session) === over)
-    .map(({ name, ask }) => ({ name, question: ask(session, t) }))
+    .map(row => ({ name: row.name, question: findQuestion(row, session, t) }))
     .filter((row): row is { name: string; question: Question | ReactElement } => Boolean(row.question))
   return (
     <Portal target={PortalTarget.Modal} element={panel}>

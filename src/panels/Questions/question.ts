@@ -14,6 +14,11 @@ export type QuestionRow = {
   name: string
   /** The panel that it concerns, or of several the first one in sight. Without it, it concerns the whole window. */
   over?: PanelId | readonly PanelId[]
+  /** It comes by itself: whoever talks, is called or waits, of all who are signed in here, needs the window. */
+  waitsForCalls?: true
   /** What is asked now, if anything: texts and answers, or a dialog of its own. */
   ask(session: SessionStore, t: Translate): Question | ReactElement | false | null | undefined | 0 | ''
 }
+
+export const findQuestion = ({ waitsForCalls, ask }: QuestionRow, session: SessionStore, t: Translate) =>
+  !(waitsForCalls && session._root.sessionsCallsStore?.cCalls.length) && ask(session, t)

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import type { Translate } from 'src/components/UI/use-translation'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import type { SessionStore } from 'src/stores/session/session-store'
+import { findQuestion } from './question'
 import { SESSION_QUESTIONS } from './session-questions'
 
 const t = ((key: string) => key) as Translate
@@ -98,7 +99,7 @@ it.each<[string, object, string[]]>([
 ])('%s', (_, state, open) => {
   const session = { ...calm, ...state } as unknown as SessionStore
   Object.assign(session._root.sessionsStore, { cActiveSession: session })
-  expect(SESSION_QUESTIONS.filter(({ ask }) => ask(session, t)).map(({ name }) => name)).toEqual(open)
+  expect(SESSION_QUESTIONS.filter(row => findQuestion(row, session, t)).map(({ name }) => name)).toEqual(open)
 })
 
 it('terms wait until their session is the active one', () => {

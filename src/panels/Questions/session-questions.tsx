@@ -14,12 +14,6 @@ import { TermsAndPPModalWrapper } from '../Private/TermsAndPPModalWrapper'
 import type { QuestionRow } from './question'
 import styles from './Questions.module.css'
 
-/** For what comes by itself: whoever talks, is called or waits, of all who are signed in here, needs the window. */
-const afterCalls =
-  (ask: QuestionRow['ask']): QuestionRow['ask'] =>
-  (session, t) =>
-    !session._root.sessionsCallsStore?.cCalls.length && ask(session, t)
-
 /** What concerns a session as a whole. */
 export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   {
@@ -28,42 +22,39 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'downloadApp',
-    ask: afterCalls(
-      ({ oAppModal, closeAppModal, _root }, t) =>
-        oAppModal &&
-        !_root.oUrlParserManagerStore.oUrlComParserStore && {
-          title: t('headers.dialogs.download_app'),
-          description: t('modal.download_app_description'),
-          onConfirm: closeAppModal,
-          children: <PlatformsIcons />,
-        },
-    ),
+    waitsForCalls: true,
+    ask: ({ oAppModal, closeAppModal, _root }, t) =>
+      oAppModal &&
+      !_root.oUrlParserManagerStore.oUrlComParserStore && {
+        title: t('headers.dialogs.download_app'),
+        description: t('modal.download_app_description'),
+        onConfirm: closeAppModal,
+        children: <PlatformsIcons />,
+      },
   },
   {
     name: 'intro',
-    ask: afterCalls(
-      ({ oIntroPrompt, oShouldRemoveDevice, cancelIntroPrompt, confirmIntroPrompt }, t) =>
-        oIntroPrompt &&
-        !oShouldRemoveDevice && {
-          title: t('headers.dialogs.intro_prompt'),
-          description: t('modal.intro_prompt_description'),
-          onCancel: cancelIntroPrompt,
-          onConfirm: confirmIntroPrompt,
-        },
-    ),
+    waitsForCalls: true,
+    ask: ({ oIntroPrompt, oShouldRemoveDevice, cancelIntroPrompt, confirmIntroPrompt }, t) =>
+      oIntroPrompt &&
+      !oShouldRemoveDevice && {
+        title: t('headers.dialogs.intro_prompt'),
+        description: t('modal.intro_prompt_description'),
+        onCancel: cancelIntroPrompt,
+        onConfirm: confirmIntroPrompt,
+      },
   },
   {
     name: 'news',
-    ask: afterCalls(
-      ({ oNewsPrompt, oShouldRemoveDevice, resolveNewsPrompt }, t) =>
-        oNewsPrompt &&
-        !oShouldRemoveDevice && {
-          title: t('headers.dialogs.news_prompt'),
-          description: t('modal.news_prompt_description'),
-          onCancel: () => resolveNewsPrompt(false),
-          onConfirm: () => resolveNewsPrompt(true),
-        },
-    ),
+    waitsForCalls: true,
+    ask: ({ oNewsPrompt, oShouldRemoveDevice, resolveNewsPrompt }, t) =>
+      oNewsPrompt &&
+      !oShouldRemoveDevice && {
+        title: t('headers.dialogs.news_prompt'),
+        description: t('modal.news_prompt_description'),
+        onCancel: () => resolveNewsPrompt(false),
+        onConfirm: () => resolveNewsPrompt(true),
+      },
   },
   {
     name: 'deleteContact',
@@ -87,27 +78,28 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'callFeedback',
-    ask: afterCalls(({ _root }) => {
+    waitsForCalls: true,
+    ask: ({ _root }) => {
       const finished = _root.sessionsCallsStore?.cCallFeedback
       return finished && <CallFeedbackModal key={finished.feedback.endTime} manager={finished.dispatcherStore} />
-    }),
+    },
   },
   {
     name: 'restoringConnection',
-    ask: afterCalls(
-      ({ communicationStore, wasRegisteredOnSocket, oRegisteredToSocket }, t) =>
-        communicationStore.oReindexingStep &&
-        wasRegisteredOnSocket &&
-        !oRegisteredToSocket && { title: t('content.descriptions.restoring_socket_connection') },
-    ),
+    waitsForCalls: true,
+    ask: ({ communicationStore, wasRegisteredOnSocket, oRegisteredToSocket }, t) =>
+      communicationStore.oReindexingStep &&
+      wasRegisteredOnSocket &&
+      !oRegisteredToSocket && { title: t('content.descriptions.restoring_socket_connection') },
   },
   {
     name: 'terms',
-    ask: afterCalls(session => {
+    waitsForCalls: true,
+    ask: session => {
       const { cShouldAcceptNewTerms, cShouldAcceptNewPrivacyPolicy } = session.userSettingsStore
       const isActive = session._root.sessionsStore.cActiveSession === session
       return isActive && (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy) && <TermsAndPPModalWrapper />
-    }),
+    },
   },
   { name: 'mediaRecorder', ask: session => getRecorder(session) && <MediaModalWrapper /> },
   {
@@ -121,36 +113,33 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'reindexingRequest',
-    ask: afterCalls(
-      ({ communicationStore }, t) =>
-        communicationStore.oReindexingStep === 1 && {
-          title: t('content.descriptions.reindexing_request_title'),
-          description: t('content.descriptions.reindexing_request_desc'),
-          onCancel: communicationStore.cancelReindexing,
-          onConfirm: communicationStore.reindexMessages,
-        },
-    ),
+    waitsForCalls: true,
+    ask: ({ communicationStore }, t) =>
+      communicationStore.oReindexingStep === 1 && {
+        title: t('content.descriptions.reindexing_request_title'),
+        description: t('content.descriptions.reindexing_request_desc'),
+        onCancel: communicationStore.cancelReindexing,
+        onConfirm: communicationStore.reindexMessages,
+      },
   },
   {
     name: 'reindexing',
-    ask: afterCalls(
-      ({ communicationStore }, t) =>
-        communicationStore.oReindexingStep === 2 && {
-          title: t('content.descriptions.reindexing_process_title'),
-          description: t('content.descriptions.reindexing_process_desc'),
-        },
-    ),
+    waitsForCalls: true,
+    ask: ({ communicationStore }, t) =>
+      communicationStore.oReindexingStep === 2 && {
+        title: t('content.descriptions.reindexing_process_title'),
+        description: t('content.descriptions.reindexing_process_desc'),
+      },
   },
   {
     name: 'reindexingSuccess',
-    ask: afterCalls(
-      ({ communicationStore }, t) =>
-        communicationStore.oReindexingStep === 3 && {
-          title: t('content.descriptions.reindexing_success_title'),
-          description: t('content.descriptions.reindexing_success_desc'),
-          onConfirm: communicationStore.cancelReindexing,
-        },
-    ),
+    waitsForCalls: true,
+    ask: ({ communicationStore }, t) =>
+      communicationStore.oReindexingStep === 3 && {
+        title: t('content.descriptions.reindexing_success_title'),
+        description: t('content.descriptions.reindexing_success_desc'),
+        onConfirm: communicationStore.cancelReindexing,
+      },
   },
   {
     // Whatever else is open, whoever is called can answer.
