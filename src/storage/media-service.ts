@@ -1,3 +1,4 @@
+import { getBase64FromBlob } from 'src/core/bytes/data-url'
 import * as addresses from './media/addresses'
 import * as bytes from './media/bytes'
 import * as digests from './media/digests'
@@ -15,4 +16,5 @@ export const MediaService = {
   ...digests,
   ...addresses,
   ...bytes,
+  getBase64FromBlob,
 }

@@ -1,9 +1,10 @@
 import { Capacitor } from '@capacitor/core'
 import { Encoding, Filesystem } from '@capacitor/filesystem'
+import { getBase64FromBlob } from 'src/core/bytes/data-url'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { directory } from './app-directory'
-import { getBase64FromArrayBufferFile, getBase64FromBlob, sliceBlobToChunks } from './media/bytes'
+import { getBase64FromArrayBufferFile, sliceBlobToChunks } from './media/bytes'
 import type { PlatformFiles } from './platform-files'
 import { segmentsInFolders } from './segments'
 

@@ -1,7 +1,5 @@
 import { getBase64FromBlob } from 'src/core/bytes/data-url'
 
-export { getBase64FromBlob }
-
 /** What crosses a phone's native bridge as one text. */
 const BLOB_SLICE_SIZE = 25 * 1024 * 1024
 const GROUP_SIZE = 5
