@@ -1,11 +1,4 @@
-/** The same numbers for the same seed: a failure can be looked at again. */
-function createRandom(seed: number) {
-  let state = seed + 1
-  return (limit: number) => {
-    state = (state * 48_271) % 2_147_483_647
-    return Math.floor((state / 2_147_483_647) * limit)
-  }
-}
+import { createDice } from 'src/core/test-dice'
 
 const VALUES =
   '1-0-1|½-0-1|2–0–1–0|12 500 IU|4\u2009245\u2009000/µl|5\u202f000 UI|2.5 mg|2,5\u00a0mg|3.5-5.1 mmol/l|0,4 – 1,2|120/80|14.05.2031|2031-05-14|08:15|+49 30 1234-56|≥ 90 %|±2|− 5|-3|4 x 3 x 2 cm|10⁹/l|1/2|(7)|9*|20'
@@ -17,7 +10,7 @@ const LINES = '<p>|<p>|<p>|<div>|<h3>|<blockquote>|<p style="text-align: justify
 
 /** A short letter as doctors write them, put together by chance. */
 export function writeLetter(seed: number): string {
-  const random = createRandom(seed)
+  const random = createDice(Math.imul(seed + 1, 0x9e3779b1))
   const pick = (list: string) => list.split('|')[random(list.split('|').length)]
   const wrap = (start: string, text: string) => `${start}${text}</${/\w+/.exec(start)![0]}>`
   const writePart = () => {

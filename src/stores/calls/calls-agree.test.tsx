@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
 import { ParticipantStatus, StreamType } from 'src/core/call-enums'
+import { createDice } from 'src/core/test-dice'
 import type { CallStore } from './call-store'
 import { createExchange, type Exchange, type TestPhone } from './test-calls'
 import { createWitness } from './test-witness'
@@ -15,19 +16,14 @@ const seeds = SEEDS?.split(',').map(Number) ?? (HISTORIES ? first : [...first, 8
 const IDS = ['1', '2', '3', '4'].map(digit => digit.repeat(16))
 const { Requesting, Speaking, Holding } = RemoteParticipantStatus
 
-/** The same numbers for the same seed: a failure can be looked at again. */
-function createDice(seed: number) {
-  let state = seed
-  const throwIt = () => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) | 0
-    return (state >>> 0) / 2 ** 32
-  }
+function createChance(seed: number) {
+  const dice = createDice(seed)
   return {
-    isLucky: (part: number) => throwIt() < part,
-    pick: <T,>(list: readonly T[]): T | undefined => list[Math.floor(throwIt() * list.length)],
+    isLucky: (part: number) => dice(1000) < part * 1000,
+    pick: <T,>(list: readonly T[]): T | undefined => list[dice(list.length)],
   }
 }
-type Dice = ReturnType<typeof createDice>
+type Dice = ReturnType<typeof createChance>
 type Action = (call: CallStore, dice: Dice, phone: TestPhone, exchange: Exchange) => unknown
 
 const isOpen = (call: CallStore) => !call.cIsIncoming
@@ -131,7 +127,7 @@ it.each(seeds)(
     const exchange = createExchange()
     onTestFinished(exchange.end)
     const { faults, press, call: makeCall, look } = createWitness(exchange)
-    const dice = createDice(seed)
+    const dice = createChance(seed)
     const { phones } = exchange
     for (const id of IDS) {
       start(exchange, id, dice)

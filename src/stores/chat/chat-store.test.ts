@@ -1,6 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { createDice } from 'src/core/test-dice'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageRecord } from 'src/storage/records'
 import { observable, runInAction } from 'mobx'
@@ -43,19 +44,11 @@ function makeReadsSlow() {
   }
 }
 
-/** The same numbers in every run. */
-function createRandom(seed: number) {
-  return (limit: number) => {
-    seed = (seed * 48_271) % 2_147_483_647
-    return seed % limit
-  }
-}
-
 it.each([1, 2, 3])(
   'each message is shown once and none is missing, whatever happens while paging (run %i)',
   async seed => {
     const { chat, db, store, shownIds, communicationStore } = test
-    const random = createRandom(seed)
+    const random = createDice(seed)
     const messages = new Map<string, MessageRecord>()
     let count = 0
     /** Many at the same time. */

@@ -4,6 +4,7 @@ import { AccountType } from 'src/core/account-types'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
+import { createDice } from 'src/core/test-dice'
 import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -204,8 +205,7 @@ describe('moving', () => {
   })
 
   it('whatever is moved, everybody stands in one list, and each list counts from 1', () => {
-    let seed = 7
-    const random = (below: number) => (seed = (seed * 16807) % 2147483647) % below
+    const random = createDice(7)
     for (let move = 0; move < 500; move++) {
       const [id, listType, order] = ['abcde'[random(5)], LIST_TYPES[random(3)], 1 + random(6)]
       store.moveParticipant(id, listType, order)

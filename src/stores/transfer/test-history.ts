@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import { ListType } from 'src/core/record-enums'
+import { createDice } from 'src/core/test-dice'
 import { MessageViewModel } from '../chat/message-view-model'
 import { isDelivery } from '../jobs/job-rules'
 import { LIES } from './test-lies'
@@ -266,19 +267,8 @@ const ACTS: Record<string, Act> = {
 
 const WAITS = [0, 0, 10, 50, 300, SECOND, SECOND, 5 * SECOND, 5 * SECOND, 20 * SECOND, MINUTE, 10 * MINUTE]
 
-/** Whole numbers below a limit, the same ones for the same seed. */
-function createDice(seed: number) {
-  let state = Math.imul(seed + 1, 0x9e3779b1)
-  return (limit: number): number => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) % limit
-  }
-}
-
 export function makeHistory(seed: number, kinds = Object.keys(ACTS)): History {
-  const dice = createDice(seed)
+  const dice = createDice(Math.imul(seed + 1, 0x9e3779b1)) // neighbours begin differently
   // Few kinds of things in each history: so what goes together badly meets more often.
   const chosen = kinds.length > 6 ? kinds.filter((_, i) => !i || dice(5) < 2) : kinds
   const names = chosen.flatMap(name => Array<string>(ACTS[name].often).fill(name))

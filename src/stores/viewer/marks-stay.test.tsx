@@ -1,6 +1,7 @@
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
+import { createDice } from 'src/core/test-dice'
 import { TileName } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { ViewerCsSource } from './images/viewer-cs-source'
@@ -299,15 +300,6 @@ it('marks stay when the device has no room for their picture', async () => {
   await user.pass(2000)
   expect([getQuestion()?.loading, listShown(), user.faults]).toEqual([false, ['a'], []])
 })
-
-/** The same numbers for the same seed: a failure can be looked at again. */
-function createDice(seed: number) {
-  let state = seed
-  return (sides: number) => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) | 0
-    return Math.floor(((state >>> 0) / 2 ** 32) * sides)
-  }
-}
 
 const TILES = [Tile1, Tile2, TileName.Tile3, TileName.Tile4]
 const NAMES = ['a', 'b', 'c', 'd']
