@@ -2,12 +2,14 @@ import { isRecord } from 'src/core/is-record'
 import { Environment } from 'src/core/environment'
 import { Language } from 'src/core/languages'
 import { within } from 'src/core/plugins/http'
+import { anyRecord, having, isFit, number, passing, type Read, text } from 'src/core/readers'
 import {
   GENERAL_SETTINGS_DEFAULTS,
   type GeneralSettingsDocument,
   getGeneralSettings,
 } from 'src/storage/adapters/general-settings'
 import { PublicSettingKey } from './public-settings'
+import { like } from './setting-checks'
 
 const TIMEOUT_MS = 15_000
 
@@ -32,22 +34,17 @@ function isGeneralSettings(document: SettingsDocument<Record<string, unknown>>):
   if (!isRecord(attributes) || !isRecord(attributes.general_settings)) return false
   const settings = getGeneralSettings(document as GeneralSettingsDocument)
   const { id: _, ...defaults } = GENERAL_SETTINGS_DEFAULTS
-  return (
-    Object.entries(defaults).every(
-      ([name, value]) => typeof settings[name as keyof typeof defaults] === typeof value,
-    ) && Object.values(settings.usersFields).every(isRecord)
-  )
+  return isFit(like(defaults), settings) && Object.values(settings.usersFields).every(isRecord)
 }
 
-const isLegalDocument = (value: unknown) =>
-  isRecord(value) &&
-  Boolean(value.id) &&
-  typeof value.url === 'string' &&
-  URL.canParse(value.url, Environment.webAppUrl)
+const legalDocument = having<LegalDocument>({
+  id: passing(Boolean),
+  url: passing(url => URL.canParse(text(url), Environment.webAppUrl)),
+})
 
-const hasLanguages = (data: Record<string, unknown>, isSection: (section: unknown) => boolean) => {
+const hasLanguages = (data: Record<string, unknown>, section: Read<unknown>) => {
   const sections = Object.values(Language).flatMap(language => (language in data ? [data[language]] : []))
-  return sections.length > 0 && sections.every(isSection)
+  return sections.length > 0 && sections.every(value => isFit(section, value))
 }
 
 /** Each ships with the app and is replaced by the settings folder's copy when a newer one is announced. */
@@ -60,20 +57,20 @@ export const SETTINGS_FILES = {
   termsAndPolicies: {
     name: 'terms_and_policies.json',
     key: PublicSettingKey.TermsAndPolicies,
-    isValid: ({ data }) =>
-      hasLanguages(data, section => isRecord(section) && [section.term, section.policy].every(isLegalDocument)),
+    isValid: ({ data }) => hasLanguages(data, having({ term: legalDocument, policy: legalDocument })),
   } as SettingsFile<SettingsDocument<TermsAndPolicies>>,
   translations: {
     name: 'vtranslate.json',
     key: PublicSettingKey.Translations,
-    isValid: ({ data }) => hasLanguages(data, isRecord),
+    isValid: ({ data }) => hasLanguages(data, anyRecord),
   } as SettingsFile<SettingsDocument<Translations>>,
 }
 
+const anyDocument = having<SettingsDocument>({ version: number, data: anyRecord })
+
 /** Takes whatever a server or a database gave for a settings file. Fails unless it is one. */
 export function checkSettingsFile<D extends SettingsDocument>(file: SettingsFile<D>, value: unknown): D {
-  const isDocument = isRecord(value) && typeof value.version === 'number' && isRecord(value.data)
-  if (!isDocument || !file.isValid(value as SettingsDocument<Record<string, unknown>>)) {
+  if (!isFit(anyDocument, value) || !file.isValid(value as SettingsDocument<Record<string, unknown>>)) {
     throw new Error(`${file.name} holds something else`)
   }
   return value as D
