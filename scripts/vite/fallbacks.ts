@@ -10,7 +10,7 @@ const PAGE_SCRIPT = '<script src="/splash.js"'
 
 const toFileName = (name: string) => name.replace(/([a-z\d])([A-Z])/g, '$1-$2').toLowerCase()
 
-/** The file that brings a feature to browsers without it: one of our own, or core-js's. */
+/** The polyfill that brings a feature to browsers without it: one of our own, or core-js's. */
 function findFallback({ path, isLanguage }: Feature): string | undefined {
   const names = path.filter(name => name !== 'prototype').map(toFileName)
   const files = [join(OWN, `${names.join('-')}.ts`)]
@@ -79,8 +79,8 @@ async function bundle(files: string[]): Promise<string> {
 }
 
 /**
- * Lets the app run in the oldest supported browsers: finds what its built code uses and they lack, and puts that into a
- * script which the page loads only where something is missing. Workers have an entry of their own for it.
+ * Lets the app run in the oldest supported browsers: finds what its built code uses and they lack, and puts polyfills
+ * into a script which the page loads only where something is missing. Workers have an entry of their own for it.
  */
 export const fallbacks = (): Plugin => ({
   name: 'fallbacks',

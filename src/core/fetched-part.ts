@@ -3,7 +3,8 @@ import { observableRef, runInAction } from 'mobx'
 type Closable = { destroy?: () => unknown }
 
 /**
- * Something heavy that is fetched and made for the first who uses it, and only once. As the heavy half of a store:
+ * Lazy loading: something heavy is fetched and made for the first who uses it, and only once. As the heavy half of a
+ * store:
  *
  *     readonly tools = new FetchedPart(async () => new (await import('./viewer/viewer-tools')).ViewerTools(this._session))
  */

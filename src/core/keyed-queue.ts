@@ -1,4 +1,4 @@
-/** Runs work on the same key one after the other; work on different keys runs side by side. */
+/** A mutex for each key: work on the same one runs one after the other, work on different ones side by side. */
 export class KeyedQueue {
   private readonly last = new Map<string, Promise<unknown>>()
 

@@ -1,4 +1,4 @@
-/** For what others bring about: each of them has `atOnce` turns, and then one in each pause. */
+/** A rate limiter for what others bring about: each of them has `atOnce` turns, and then one in each pause. */
 export class Pace {
   /** When the next turn would come had the pause always been kept. */
   private readonly due = new Map<string, number>()

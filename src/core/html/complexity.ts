@@ -40,9 +40,9 @@ function skipText(html: string, at: number, name: string): number {
 }
 
 /**
- * Whether parsing this would hold up the page for long. In markup that a browser has written, each element ends before
- * the one around it, and what is open is known at every place. From the first place on where it isn't like that, only a
- * browser could tell: then nothing counts as closed any more.
+ * Whether parsing this would hold up the page for long (denial of service). In markup that a browser has written, each
+ * element ends before the one around it, and what is open is known at every place. From the first place on where it
+ * isn't like that, only a browser could tell: then nothing counts as closed any more.
  */
 export function isTooComplex(html: string): boolean {
   const open: string[] = []

@@ -410,7 +410,10 @@ function countDrawing(bytes: Uint8Array, depth: number, pictures: Pictures): Wor
   return readings.reduce((most, reading) => (reading.repeats > most.repeats ? reading : most))
 }
 
-/** Whether drawing this would hold up the page: in few letters, parts can name one another a billion times. */
+/**
+ * Whether drawing this would hold up the page (denial of service): in few letters, parts can name one another a billion
+ * times.
+ */
 export async function isDrawingTooComplex(drawing: Blob): Promise<boolean> {
   if (drawing.size > MAX_SIZE) return true
   const pictures: Pictures = new Map()

@@ -45,13 +45,12 @@ const REQUIRED_DICOM_FIELDS: Readonly<Record<string, string>> = {
   [DICOM_TAGS.TRANSFER_SYNTAX_ID]: 'Transfer Syntax ID',
   [DICOM_TAGS.SOP_INSTANCE_ID]: 'SOP Instance ID',
 }
-/** Only lists of contents have these. */
-const DIRECTORY = { records: 'x00041220', kind: '1.2.840.10008.1.3.10' }
-const FILE_KIND = 'x00020002'
+const MEDIA_STORAGE_DIRECTORY = '1.2.840.10008.1.3.10'
 
-/** A disc's list of contents, which is no part of a study. */
+/** A disc's list of contents (DICOMDIR), which is no part of a study. */
 export const isDicomDirectory = (dataset: DataSet): boolean =>
-  DIRECTORY.records in dataset.elements || readText(dataset, FILE_KIND) === DIRECTORY.kind
+  DICOM_TAGS.DIRECTORY_RECORD_SEQUENCE in dataset.elements ||
+  readText(dataset, DICOM_TAGS.MEDIA_STORAGE_SOP_CLASS_UID) === MEDIA_STORAGE_DIRECTORY
 
 /** The date at its time; without one that can be read, the day alone. */
 export function readDate(dataset: DataSet, dateTag: string, timeTag: string): number | undefined {

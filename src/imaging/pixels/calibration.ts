@@ -3,14 +3,6 @@ import type { DataSet } from 'dicom-parser'
 import { isPixelSize, readNumber, readPair, readText } from '../files/dicom-dataset'
 import { DICOM_TAGS } from '../files/dicom-tags'
 
-const TAGS = {
-  imagerPixelSpacing: 'x00181164',
-  calibrationType: 'x00280a02',
-  magnification: 'x00181114',
-  toDetector: 'x00181110',
-  toPatient: 'x00181111',
-}
-
 type Calibration = { rowPixelSpacing: number; columnPixelSpacing: number; type: string }
 
 /**
@@ -21,11 +13,15 @@ export function computeCalibration(dataset: DataSet): Calibration | null {
   const { PixelSpacing, type } = utilities.getPixelSpacingInformation({
     SOPClassUID: readText(dataset, DICOM_TAGS.SOP_CLASS_ID),
     PixelSpacing: readPair(dataset, DICOM_TAGS.PIXEL_SPACING),
-    ImagerPixelSpacing: readPair(dataset, TAGS.imagerPixelSpacing),
-    PixelSpacingCalibrationType: readText(dataset, TAGS.calibrationType),
-    EstimatedRadiographicMagnificationFactor: readNumber(dataset, TAGS.magnification),
-    DistanceSourceToDetector: readNumber(dataset, TAGS.toDetector),
-    DistanceSourceToPatient: readNumber(dataset, TAGS.toPatient) || undefined, // devices write 0 where they don't know it
+    ImagerPixelSpacing: readPair(dataset, DICOM_TAGS.IMAGER_PIXEL_SPACING),
+    PixelSpacingCalibrationType: readText(dataset, DICOM_TAGS.PIXEL_SPACING_CALIBRATION_TYPE),
+    EstimatedRadiographicMagnificationFactor: readNumber(
+      dataset,
+      DICOM_TAGS.ESTIMATED_RADIOGRAPHIC_MAGNIFICATION_FACTOR,
+    ),
+    DistanceSourceToDetector: readNumber(dataset, DICOM_TAGS.DISTANCE_SOURCE_TO_DETECTOR),
+    // Devices write 0 where they don't know it.
+    DistanceSourceToPatient: readNumber(dataset, DICOM_TAGS.DISTANCE_SOURCE_TO_PATIENT) || undefined,
   }) as { PixelSpacing?: [number, number]; type?: string }
   if (!type || !PixelSpacing || !isPixelSize(...PixelSpacing)) return null
   const [rowPixelSpacing, columnPixelSpacing] = PixelSpacing

@@ -3,18 +3,6 @@ import { readItems, readNumber, readText } from '../files/dicom-dataset'
 import { DICOM_TAGS } from '../files/dicom-tags'
 import { lookUp, readTable, type ValueTable } from './value-tables'
 
-const TAGS = {
-  stored: 'x00280101',
-  intercept: 'x00281052',
-  slope: 'x00281053',
-  type: 'x00281054',
-  frame: 'x00289145',
-  tables: 'x00283000',
-  intensity: 'x00281040',
-  padding: 'x00280120',
-  lastPadding: 'x00280121',
-}
-
 export type Scale = { slope: number; intercept: number }
 
 /** No device measures more. */
@@ -22,11 +10,14 @@ const LARGEST_VALUE = 1e12
 export const isPossibleValue = (value: number | undefined): value is number =>
   value !== undefined && Math.abs(value) <= LARGEST_VALUE
 
-/** What a device's numbers mean, of each frame by itself where the file tells. A slope of 0 would leave nothing. */
+/**
+ * What a device's numbers mean (rescale slope and intercept), of each frame by itself where the file tells. A slope of
+ * 0 would leave nothing.
+ */
 export function readScale(dataset: DataSet): Scale {
-  const [source = dataset] = readItems(dataset, TAGS.frame)
-  const slope = readNumber(source, TAGS.slope) ?? 1
-  const intercept = readNumber(source, TAGS.intercept) ?? 0
+  const [source = dataset] = readItems(dataset, DICOM_TAGS.PIXEL_VALUE_TRANSFORMATION_SEQUENCE)
+  const slope = readNumber(source, DICOM_TAGS.RESCALE_SLOPE) ?? 1
+  const intercept = readNumber(source, DICOM_TAGS.RESCALE_INTERCEPT) ?? 0
   return slope && isPossibleValue(slope) && isPossibleValue(intercept)
     ? { slope, intercept }
     : { slope: 1, intercept: 0 }
@@ -34,15 +25,15 @@ export function readScale(dataset: DataSet): Scale {
 
 /** Of a CT; some of them tell how much iodine or water there is, or are pictures of a screen. */
 export function isInHounsfieldUnits(dataset: DataSet): boolean {
-  const [source = dataset] = readItems(dataset, TAGS.frame)
-  const type = readText(source, TAGS.type)
-  return type ? type === 'HU' : TAGS.intercept in source.elements
+  const [source = dataset] = readItems(dataset, DICOM_TAGS.PIXEL_VALUE_TRANSFORMATION_SEQUENCE)
+  const type = readText(source, DICOM_TAGS.RESCALE_TYPE)
+  return type ? type === 'HU' : DICOM_TAGS.RESCALE_INTERCEPT in source.elements
 }
 
 /** Which bits of a pixel are its value. */
 function readBits(dataset: DataSet) {
   const allocated = dataset.uint16(DICOM_TAGS.BITS_ALLOCATED) || 16
-  const stored = Math.min(dataset.uint16(TAGS.stored) || allocated, allocated)
+  const stored = Math.min(dataset.uint16(DICOM_TAGS.BITS_STORED) || allocated, allocated)
   const highBit = Math.min(dataset.uint16(DICOM_TAGS.HIGH_BIT) ?? 0, allocated - 1)
   return { allocated, stored, shift: Math.max(0, highBit + 1 - stored) }
 }
@@ -53,9 +44,11 @@ const isFine = (dataset: DataSet) => DICOM_TAGS.FLOAT_PIXEL_DATA in dataset.elem
 /** Whether its pixels may be below 0. */
 export const isSigned = (dataset: DataSet) => dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
 
-/** In place of a scale. Of X-ray films it tells how strong the rays were, which nobody wants to see. */
+/** The modality LUT, in place of a scale. Of X-ray films it tells how strong the rays were, which nobody wants to see. */
 function readValueTable(dataset: DataSet): ValueTable | undefined {
-  const [item] = readText(dataset, TAGS.intensity) ? [] : readItems(dataset, TAGS.tables)
+  const [item] = readText(dataset, DICOM_TAGS.PIXEL_INTENSITY_RELATIONSHIP)
+    ? []
+    : readItems(dataset, DICOM_TAGS.MODALITY_LUT_SEQUENCE)
   return item && readTable(item, DICOM_TAGS.LUT_DESCRIPTOR, DICOM_TAGS.LUT_DATA, isSigned(dataset))
 }
 
@@ -109,12 +102,12 @@ export function findValueReader(dataset: DataSet, packed = Number.POSITIVE_INFIN
   return table ? pixel => lookUp(table, read(pixel)) : pixel => read(pixel) * slope + intercept
 }
 
-/** Values that only fill the place around an image; nothing where the file names none. */
+/** Padding: values that only fill the place around an image; nothing where the file names none. */
 export function findPadding(dataset: DataSet): ((value: number) => boolean) | undefined {
   const read = (tag: string) => (isSigned(dataset) ? dataset.int16(tag) : dataset.uint16(tag))
-  const first = read(TAGS.padding)
+  const first = read(DICOM_TAGS.PIXEL_PADDING_VALUE)
   if (first === undefined) return undefined
-  const ends = [first, read(TAGS.lastPadding) ?? first].map(findValueReader(dataset))
+  const ends = [first, read(DICOM_TAGS.PIXEL_PADDING_RANGE_LIMIT) ?? first].map(findValueReader(dataset))
   const [lowest, highest] = [Math.min(...ends), Math.max(...ends)]
   return value => value >= lowest && value <= highest
 }

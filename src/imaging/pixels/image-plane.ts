@@ -3,7 +3,11 @@ import { isPixelSize, readItems, readPair } from '../files/dicom-dataset'
 import { DICOM_TAGS } from '../files/dicom-tags'
 
 /** Sizes or proportions of pixels, down and across, where the file doesn't tell how large they are in the patient. */
-const PROPORTIONS = ['x00280034', 'x00181164', 'x00182010']
+const PROPORTIONS = [
+  DICOM_TAGS.PIXEL_ASPECT_RATIO,
+  DICOM_TAGS.IMAGER_PIXEL_SPACING,
+  DICOM_TAGS.NOMINAL_SCANNED_PIXEL_SPACING,
+]
 /** A kilometre away from the device there is no patient. */
 const FARTHEST = 1e6
 /** Devices write few digits. */
@@ -29,13 +33,11 @@ export function readProportion(
   return down / across
 }
 
-/** Of an ultrasound, each part has a scale of its own: pictures in centimetres, curves in seconds and speeds. */
-const REGIONS = 'x00186011'
-
 /** Without a size of its pixels an image is measured in them, but must not be drawn wider or taller than it is. */
 function readPixelSize(plane: ImagePlane, dataset: DataSet): Partial<ImagePlane> {
   const { rowPixelSpacing: row, columnPixelSpacing: column, usingDefaultValues } = plane
-  const hasRegions = readItems(dataset, REGIONS).length > 0
+  // Of an ultrasound, each part has a scale of its own: pictures in centimetres, curves in seconds and speeds.
+  const hasRegions = readItems(dataset, DICOM_TAGS.SEQUENCE_OF_ULTRASOUND_REGIONS).length > 0
   if (!hasRegions && !usingDefaultValues && isPixelSize(row, column)) return {}
   const rowPixelSpacing = readProportion(dataset, hasRegions ? undefined : PROPORTIONS)
   return { rowPixelSpacing, columnPixelSpacing: 1, usingDefaultValues: true }

@@ -5,8 +5,8 @@ const getDistance = (watched: readonly number[], index: number) =>
   Math.min(...watched.map(place => Math.abs(place - index)))
 
 /**
- * Which image of a stack to load next: the one nearest to those that somebody looks at, the following ones first. Null
- * when there is none left within `reach`.
+ * Which image of a stack to prefetch next: the one nearest to those that somebody looks at, the following ones first.
+ * Null when there is none left within `reach`.
  */
 export function findNextImage(
   count: number,

@@ -17,7 +17,7 @@ function forgetWrongPlaces(dataset: DataSet, frames: number) {
 }
 
 /** What is said of all frames, and of each by itself. */
-const [SHARED, OF_FRAMES] = ['x52009229', 'x52009230']
+const { SHARED_FUNCTIONAL_GROUPS_SEQUENCE: SHARED, PER_FRAME_FUNCTIONAL_GROUPS_SEQUENCE: OF_FRAMES } = DICOM_TAGS
 const NOTHING = { dataSet: { elements: {} } } as Element
 
 /** Cornerstone takes for granted that something is said, and of every frame. */

@@ -45,9 +45,10 @@ function getFit({ canvas, image }: Drawn): number {
 }
 
 /**
- * Without a graphics processor, Cornerstone means something else by the place and the size of an image. With this, they
- * are what they are everywhere: the place counts from the middle in pixels of the page, the size from the image that
- * fits, an image is mirrored as it lies on the screen, and has its own window until somebody chooses one.
+ * Without a graphics processor (CPU rendering), Cornerstone means something else by the place and the size of an image.
+ * With this, they are what they are everywhere: the place counts from the middle in pixels of the page, the size from
+ * the image that fits, an image is mirrored as it lies on the screen, and has its own window until somebody chooses
+ * one.
  */
 export function placeAsElsewhere(viewport: StackViewport) {
   const inside = viewport as unknown as Inside

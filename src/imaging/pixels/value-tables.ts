@@ -1,6 +1,6 @@
 import type { DataSet } from 'dicom-parser'
 
-/** What stands for each value, from the first one on. */
+/** A lookup table (LUT): what stands for each value, from the first one on. */
 export type ValueTable = { first: number; values: readonly number[] }
 
 /** So many as a table can tell of. */
@@ -8,7 +8,7 @@ const MAX_COUNT = 65_536
 
 type Reader = (index: number) => number
 
-/** Two bytes stand in one word, the lower one first, whichever end of a word the file begins with. */
+/** Two bytes stand in one word, the lower one first, whatever the endianness of the file. */
 const readByte =
   (dataset: DataSet, data: string): Reader =>
   i =>
@@ -48,7 +48,10 @@ export function readTable(
   return { first, values: Array.from({ length: count }, (_, i) => read(i)) }
 }
 
-/** Ways to write a part of a table: value by value, as a line to the next one, or as parts that stand further in front. */
+/**
+ * Ways to write a part of a segmented LUT: value by value, as a line to the next one, or as parts that stand further in
+ * front.
+ */
 const [VALUES, LINE, COPY] = [0, 1, 2]
 
 /** Fails for what leads nowhere. */

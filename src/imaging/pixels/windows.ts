@@ -4,9 +4,7 @@ import { DICOM_TAGS } from '../files/dicom-tags'
 import { isPossibleValue, isSigned } from './grey-values'
 import { readTable, type ValueTable } from './value-tables'
 
-const TAGS = { center: 'x00281050', width: 'x00281051', kind: 'x00281056', frame: 'x00289132' }
-
-/** Values from black to white, as devices write them; `isCurve`: light grows slowly at both ends. */
+/** Values from black to white (VOI), as devices write them; `isCurve`, a sigmoid: light grows slowly at both ends. */
 export type Window = { center: number; width: number; isCurve?: boolean }
 
 /** All values from black to white. */
@@ -22,7 +20,7 @@ const SHADES = 256
 const toWhole = (center: number, width: number): Window =>
   width < SHADES ? { center: center + 0.5, width: width + 1 } : { center, width }
 
-/** Of the values that a table makes neither black nor white; nothing where it turns light and dark around. */
+/** Of the values that a VOI LUT makes neither black nor white; nothing where it turns light and dark around. */
 function measureTable({ first, values }: ValueTable): Window | undefined {
   const [darkest, lightest] = [values[0], values[values.length - 1]]
   const findLight = (part: number) => values.findIndex(light => light >= darkest + (lightest - darkest) * part)
@@ -39,16 +37,16 @@ function findTableWindow(dataset: DataSet): Window | undefined {
 
 /** As the file wants its values to be seen; nothing where it doesn't tell, or where no light would be left. */
 export function readWindow(dataset: DataSet): Window | undefined {
-  const [source = dataset] = readItems(dataset, TAGS.frame)
+  const [source = dataset] = readItems(dataset, DICOM_TAGS.FRAME_VOI_LUT_SEQUENCE)
   const read = (tag: string) =>
     readText(source, tag)
       .split('\\')
       .map((_, i) => readNumber(source, tag, i))
-  const [centers, widths] = [read(TAGS.center), read(TAGS.width)]
+  const [centers, widths] = [read(DICOM_TAGS.WINDOW_CENTER), read(DICOM_TAGS.WINDOW_WIDTH)]
   const index = widths.findIndex((width = 0, i) => width > 0 && isPossibleValue(width) && isPossibleValue(centers[i]))
   if (index < 0) return findTableWindow(dataset)
   const [center, width] = [centers[index]!, widths[index]!]
-  const kind = readText(source, TAGS.kind)
+  const kind = readText(source, DICOM_TAGS.VOI_LUT_FUNCTION)
   // In whole numbers, a width of one would leave no shade between black and white.
   if (width <= 1 || kind === 'LINEAR_EXACT') return toWhole(center, width)
   return { center, width, isCurve: kind === 'SIGMOID' }

@@ -21,8 +21,8 @@ type Needs =
   | 'getRemoteTransceivers'
 
 /**
- * How two sides agree on a link: always the same one offers, and the other answers. An offer or answer made with another
- * certificate belongs to another peer connection than the last one.
+ * How two sides agree on a link by SDP: always the same one offers, and the other answers. An offer or answer made with
+ * another certificate belongs to another peer connection than the last one.
  */
 export class CallNegotiation {
   readonly _id = makeTraceId('CallNegotiation')

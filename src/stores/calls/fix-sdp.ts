@@ -1,7 +1,7 @@
 /** The format that a line such as "a=rtpmap:96 VP8/90000" is about. */
 const readFormat = (line: string) => line.slice(line.indexOf(':') + 1).split(' ')[0]
 
-/** Firefox offers feedback for formats that it doesn't describe, which others refuse. Those lines go. */
+/** In its SDP, Firefox offers feedback for formats that it doesn't describe, which others refuse. Those lines go. */
 export function fixFFsdp(sdp: string): string {
   try {
     const sections: string[][] = [[]]

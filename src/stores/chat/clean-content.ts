@@ -185,8 +185,9 @@ async function removeHugePictures(source: Element) {
 }
 
 /**
- * The element that shows a message's HTML, which somebody else's device has written: it runs nothing, loads nothing, stays
- * in its place, and takes no names that the page uses. It reads as it would with everything that is taken away.
+ * Sanitizes a message's HTML, which somebody else's device has written. The element that shows it runs nothing, loads
+ * nothing, stays in its place, and takes no names that the page uses. It reads as it would with everything that is
+ * taken away.
  */
 export async function createContentElement(html: string): Promise<HTMLElement> {
   const purifier = await getPurifier()

@@ -4,9 +4,9 @@ import type { SQLStatement } from 'src/storage/sql-connection'
 import { getWireId } from './bound-ids'
 
 /**
- * Messages that the user has deleted. They are marked first: a deletion that breaks off goes on at the next start. Later
- * their senders, who may not have finished, would bring them back, and own devices that were off for months. Each mark
- * holds for one author's message only.
+ * Tombstones of messages that the user has deleted. They are marked first: a deletion that breaks off goes on at the
+ * next start. Later their senders, who may not have finished, would bring them back, and own devices that were off for
+ * months. Each mark holds for one author's message only.
  */
 export class DeletedMessages {
   constructor(

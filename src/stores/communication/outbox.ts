@@ -66,7 +66,7 @@ const stageOf = ({ stage = QmailStage.Waiting }: OutgoingQmail) => stage
 /** What a row says, null while nobody knows; and when that is stored. */
 type Row = { stage: QmailStage | null; written: Promise<unknown> }
 
-/** Keeps what has not been sent where the user's other data lies, so that it outlives the app's end. */
+/** The outbox keeps what has not been sent where the user's other data lies, so that it outlives the app's end. */
 export class Outbox {
   private readonly rows = new Map<string, Row>()
   /** Messages of the last run wait for the next start: nobody knows which files they need. */

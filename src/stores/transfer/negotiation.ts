@@ -5,7 +5,7 @@ type Negotiation = {
   prevails: boolean
 }
 
-/** The certificate behind a description: every peer connection has one of its own. */
+/** The certificate behind a description (SDP): every peer connection has one of its own. */
 export const readFingerprint = ({ sdp }: RTCSessionDescriptionInit) =>
   /^a=fingerprint:(.+)$/m.exec(sdp ?? '')?.[1].trim() ?? null
 

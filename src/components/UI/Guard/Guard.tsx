@@ -9,7 +9,7 @@ type Props = {
   instead?: ReactNode
 }
 
-/** Keeps a part that fails from taking the whole window down with it. */
+/** An error boundary: keeps a part that fails from taking the whole window down with it. */
 export class Guard extends Component<Props, { failed: boolean }> {
   override state = { failed: false }
 
