@@ -6,7 +6,7 @@ import { findNumbers } from 'src/core/html/whole-numbers'
 const PAUSE_MS = 300
 /** HugeRTE is told that it is no part of the text. */
 const ROOM = 'data-mce-room'
-const ROOMS = [1, 2, 3, 4, 5, 6, 7, 8]
+const ROOMS = Array.from({ length: 16 }, (_, i) => (i + 1) / 2)
 
 /** A cell gets wider, any other text narrower: its lines end elsewhere. */
 export const ROOM_STYLES = ROOMS.map(
@@ -45,21 +45,26 @@ function makeRoom(editor: Editor) {
     range.setEnd(text, offset + 1)
     return range.getBoundingClientRect()
   }
-  const isTorn = (block: Element) =>
-    ends.get(block)!.some(([first, last]) => {
+  const countTorn = (block: Element) =>
+    ends.get(block)!.filter(([first, last]) => {
       const { top, height } = getBox(first)
       return getBox(last).top > top + height / 2
-    })
+    }).length
   const before = body.querySelectorAll(`[${ROOM}]`)
   for (const block of before) block.removeAttribute(ROOM)
-  const found = [...ends.keys()].filter(isTorn)
-  let torn = found
+  const found = Array.from(ends.keys(), block => ({ block, torn: countTorn(block), room: 0 })).filter(
+    ({ torn }) => torn,
+  )
   for (const room of ROOMS) {
-    if (!torn.length) break
-    for (const block of torn) block.setAttribute(ROOM, String(room))
-    torn = torn.filter(isTorn)
+    const open = found.filter(({ torn }) => torn)
+    for (const { block } of open) block.setAttribute(ROOM, String(room))
+    for (const part of open) {
+      const torn = countTorn(part.block)
+      if (torn < part.torn) Object.assign(part, { torn, room })
+    }
   }
-  for (const block of torn) block.removeAttribute(ROOM)
+  // Among many numbers there may be no place for all: then for most of them.
+  for (const { block, room } of found) block.setAttribute(ROOM, String(room))
   if (found.length || before.length) editor.dispatch('ResizeContent')
 }
 
