@@ -430,6 +430,17 @@ describe('after a restart', () => {
     expect(questions.map(about => manager.findUncopied(about))).toEqual([['Desk'], ['Desk'], ['Desk'], []])
   })
 
+  it('a copy that could not be read for a moment is made after the next start, however late that is', async () => {
+    await storeMessage('message')
+    const [copy] = manager.getSyncJobs(Copy, 'message', ANNA, ['phone'])
+    await manager.savePendingJobs([copy])
+    await manager.executePostActions(manager.failJob(copy, JobFailReason.Error))
+    vi.setSystemTime(Date.now() + 12 * DAY)
+    await vi.advanceTimersByTimeAsync(5 * HOUR)
+    await start()
+    expect(summary(pending())).toEqual([[Copy, 'desk']])
+  })
+
   it('who was away for too long gets nothing by itself on coming back, but when somebody tries it again', async () => {
     await deliver('message', ANNA)
     vi.setSystemTime(Date.now() + 4 * DAY)

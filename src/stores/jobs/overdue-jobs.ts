@@ -52,6 +52,7 @@ export class OverdueJobs {
       ...job,
       createdAt: Math.max(job.createdAt, job.failedAt - userSettingsStore.oExternalJobTimeout),
     }
+    if (job.failed && job.type === JobType.SyncQmailToInternalDevice) return [] // the next start tries it again
     if (job.failed) return isJobAutodelete(failedAt || job, now, userSettingsStore) ? { method: 'deleteJob', job } : []
     if (!isJobExpired(job, now, userSettingsStore)) return []
     if (!isDelivery(job)) {
