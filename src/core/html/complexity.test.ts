@@ -31,6 +31,7 @@ it.each([
   ['the same, in good order', `<p>${openings(400)}${'<p>x</p>'.repeat(1500)}${closings(400)}</p>`],
   ['elements in one another', `${'<div>'.repeat(50_000)}${'</div>'.repeat(50_000)}`],
   ['a tag of attributes', `<p ${times(1_000_000, i => `a${i} `)}>`],
+  ['four million line breaks', '<br>'.repeat(4_000_000)],
   ['end tags in a comment', `<p>${openings(500)}${'<!----!><!-- </b> -->'.repeat(500)}${'<p>x'.repeat(2000)}`],
   ['end tags in an attribute', `<p>${openings(500)}<i title='${closings(500)}'></i>${'<p>x'.repeat(2000)}`],
   ['end tags in a style', `<p>${openings(500)}<style>${closings(500)}</style>${'<p>x'.repeat(2000)}`],

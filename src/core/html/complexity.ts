@@ -12,6 +12,8 @@ const ATTRIBUTE = /\s+[^\s"'<>/=]+="/gy
 const MAX_ATTRIBUTES = 1000
 /** A browser needs a second or two for it. */
 const MAX_WORK = 1e7
+/** Of each tag, wherever it stands: a table of 200,000 cells is still shown, and a million line breaks. */
+const TAG_WORK = 8
 
 /** The place of the ">" behind a tag's attributes, or -1 where no browser has written them. */
 function skipAttributes(html: string, start: number): number {
@@ -76,7 +78,7 @@ export function isTooComplex(html: string): boolean {
     let end = at
     if (tag) end = readTag(at, tag)
     else if (/[!?/]/.test(html.charAt(at + 1))) end = skipComment(html, at, count.foreign > 0)
-    if (tag) work += open.length * (count.formatting + 0.05)
+    if (tag) work += TAG_WORK + open.length * (count.formatting + 0.05)
     if (end < 0) return work + estimateDisorder(html, at, open.length, count.formatting) > MAX_WORK
     at = html.indexOf('<', end + 1)
   }

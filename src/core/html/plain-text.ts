@@ -43,6 +43,9 @@ export function readLook(node: Node): string {
 /** For how many more rows each column of a table is taken by a cell that began further up. */
 type Columns = number[]
 
+/** In lines: it is looked through at each of them, and somebody may have sent a million. */
+const MAX_GAP = 1000
+
 class Reader {
   text = ''
   /** What stands between the text so far and the next one, if there is any. */
@@ -51,7 +54,7 @@ class Reader {
   private breakLine(isForced = false) {
     if (this.gap.endsWith('\t')) return // a cell begins
     if (!this.gap.includes('\n')) this.gap = '\n'
-    else if (isForced) this.gap += '\n'
+    else if (isForced && this.gap.length < MAX_GAP) this.gap += '\n'
   }
 
   private add(text: string) {

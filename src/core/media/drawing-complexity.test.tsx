@@ -68,6 +68,11 @@ it.each([
     'what was cut out of another drawing',
     `<g style="fill:url(#SVGID_1_)" mask="url(#m-1)">${DOT}</g><use href="#gone"/>`,
   ],
+  [
+    'what another program keeps of its own',
+    `<switch><foreignObject><i:ref xmlns:i="urn:i" xlink:href="#i"/></foreignObject>${DOT}</switch>
+      <i:all xmlns:i="urn:i" id="i">${'eJzs'.repeat(500_000)}</i:all>`,
+  ],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)
@@ -142,6 +147,10 @@ it.each([
   ['letters', `<text>${'a b '.repeat(500_000)}</text>`],
   ['letters in what only looks like a note', `<text><style xmlns="urn:x">${'a b '.repeat(500_000)}</style></text>`],
   ['letters that are repeated', group('a', `<text>${'a b '.repeat(5000)}</text>`) + repeat('a').repeat(100)],
+  [
+    'letters of a note that are repeated',
+    `<metadata><text id="a">${'a b '.repeat(5000)}</text></metadata>${repeat('a').repeat(100)}`,
+  ],
   ['bytes', `<!--${'a'.repeat(30_000_000)}-->`],
   ['styles from elsewhere', `${bomb}<style>@import "data:text/css;base64,Z3ttYXNrOnVybCgjcDYpfQ==";</style>`],
   ['linked styles', `${bomb}<link xmlns="http://www.w3.org/1999/xhtml" rel="stylesheet" href="data:text/css,g"/>`],

@@ -146,11 +146,14 @@ function readEmbedded(address: string): { isPicture: boolean; bytes: Uint8Array<
 /** What stands in them is never seen. */
 const SILENT = /^(desc|metadata|script|style|title)$/
 
-/** Elsewhere than in a drawing, elements of these names can be seen. */
+/** Nor is text between parts that only the program knows which has made the drawing: it may keep all of its file there. */
+const HOLDS_PARTS = /^(defs|g|svg|switch)$/
+
 function isSilent(element: Element): boolean {
-  const { localName, namespaceURI, ownerDocument, parentElement } = element
-  const isOwn = namespaceURI === ownerDocument.documentElement.namespaceURI
-  return (isOwn && SILENT.test(localName)) || (!!parentElement && isSilent(parentElement))
+  const { namespaceURI } = element.ownerDocument.documentElement
+  let own = element
+  while (own.namespaceURI !== namespaceURI) own = own.parentElement!
+  return SILENT.test(own.localName) || (own !== element && HOLDS_PARTS.test(own.localName))
 }
 
 const measureLine = (element: Element) => (element.getAttribute('d') ?? element.getAttribute('points') ?? '').length

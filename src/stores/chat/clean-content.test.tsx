@@ -26,6 +26,7 @@ it.each([
   ['brackets that only old browsers show', '<ruby>漢<rp>(</rp><rt>kan</rt><rp>)</rp></ruby>', '漢(kan)'],
   ['the words of a picture that is shown', '5<img src="data:image/png;base64,AA==" alt="0"> mg', '5 mg'],
   ['the words of a picture that is not', '5<img src="https://a.example/0.png" alt="0"> mg', '50 mg'],
+  ['thousands of empty lines', `5${'<br>'.repeat(5000)}0 mg`, `5${'\n'.repeat(1000)}0 mg`],
   ['a sign as a picture', 'Good <img src="data:image/png;base64,AA==" alt="👍">', 'Good 👍'],
 ])('%s: a copy says what was read', async (_, html, text) => {
   expect(toPlainText(await createContentElement(html))).toBe(text)
