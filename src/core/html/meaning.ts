@@ -36,16 +36,23 @@ export function parseContent(html: string): HTMLElement {
   return body
 }
 
-/** The places of files stay in view: a file that comes with a message is never a secret to its reader. */
+/** Out of sight, it keeps the values beside it under their own headings. */
+const isEmptyCell = (element: Element) =>
+  /^t[dh]$/.test(element.localName) && !element.hasAttribute('hidden') && getStyle(element)?.display !== 'none'
+
+function makePlace(hidden: Element): Element {
+  const place = hidden.ownerDocument.createElement('span')
+  place.setAttribute('data-file', hidden.getAttribute('data-file')!)
+  return place
+}
+
+/** The places of files stay in view, without their words: a file that comes with a message is never a secret to its reader. */
 function removeButFiles(element: Element) {
-  const isPlace = element.matches('[data-file]')
-  const places = isPlace ? [element] : [...element.querySelectorAll('[data-file]')]
-  for (const place of places) {
-    place.removeAttribute('hidden')
-    place.removeAttribute('style')
-    place.replaceChildren()
-  }
-  if (!isPlace) element.replaceWith(...places)
+  const own = element.hasAttribute('data-file') ? [element] : []
+  const places = [...own, ...element.querySelectorAll('[data-file]')].map(makePlace)
+  if (!isEmptyCell(element)) return element.replaceWith(...places)
+  for (const name of ['style', 'data-file']) element.removeAttribute(name)
+  element.replaceChildren(...places)
 }
 
 export function removeHidden(root: Element) {

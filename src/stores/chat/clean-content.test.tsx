@@ -157,10 +157,22 @@ it('keeps indents, colours and the width of cells', async () => {
 it.each([
   '<p>5<i hidden>0 <span data-file="a" style="display: none">00</span></i> mg</p>',
   '<p>5<span data-file="a" hidden>0</span> mg</p>',
+  '<p>5<input data-file="a" hidden value="0"> mg</p>',
+  '<p>5<img data-file="a" hidden alt="0"> mg</p>',
 ])('a file stands in the message also where its place was hidden, without the words that were: %s', async html => {
   const content = await createContentElement(html)
   expect([toPlainText(content), content.querySelectorAll('[data-file="a"]').length]).toEqual(['5 mg', 1])
 })
+
+it.each(['visibility: hidden', 'opacity: 0', 'font-size: 0'])(
+  'no value changes its column beside one with %s',
+  async style => {
+    const content = await createContentElement(
+      `<table><tr><td>Na</td><td style="${style}">140</td><td>5</td></tr></table>`,
+    )
+    expect(toPlainText(content)).toBe('Na\t\t5')
+  },
+)
 
 it('a picture has no letters: it stays also where it names a size of nought for them', async () => {
   const content = await createContentElement('<p>K <img alt="≥" style="font-size: 0">5</p>')
