@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { openTools } from './used-pages.ts'
 import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -50,7 +51,7 @@ test('addressees go from list to list by mouse, by finger and by keyboard', asyn
   const area = await readStillBox(page.getByRole('button', { name: /^To/ }))
   const from = await centerOf(page, 'Moreau')
   const to = { x: area.x + 120, y: area.y + 18 }
-  const devtools = await page.context().newCDPSession(page)
+  const devtools = await openTools(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
     devtools.send('Input.dispatchTouchEvent', {
       type,

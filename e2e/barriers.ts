@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { Frame, Page } from 'playwright-core'
+import { borrow } from './page-state.ts'
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 /** What depends on the colours. */
@@ -19,7 +20,7 @@ export async function findBarriers(page: Page | Frame, part: string, rules?: 'co
     const isWave = (move: Animation) => move instanceof CSSTransition && move.transitionProperty === 'height'
     return moves.flat().every(move => isWave(move) || move.effect?.getTiming().iterations === Infinity)
   }, part)
-  if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(AXE)
+  if (!(await page.evaluate(() => 'axe' in globalThis))) await borrow(page, AXE)
   const findings = await page.evaluate(
     async ([part, runOnly]) => {
       const { axe } = globalThis as unknown as {

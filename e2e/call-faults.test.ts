@@ -5,6 +5,7 @@ import * as inside from './app-inside.ts'
 import { expectTalk, press, pressOnOwnTile, RUNNING, SOON, createPhone } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { allowOnlyRelay } from './relayed-page.ts'
+import { openTools } from './used-pages.ts'
 import { countOpen, holdDevices, releaseDevices, watchDevices } from './watched-devices.ts'
 
 const app = setUpApp()
@@ -17,7 +18,7 @@ const RELAY_PORT = 29_000 + (process.pid % 1000) // another checkout may be test
 
 /** Takes a page's network away, by tools that leave it as it was for the next test. Answers what brings it back. */
 async function cutOff(page: Page) {
-  const tools = await page.context().newCDPSession(page)
+  const tools = await openTools(page)
   const setOffline = (offline: boolean) =>
     tools.send('Network.emulateNetworkConditions', {
       offline,

@@ -6,6 +6,7 @@ import { expect, test, vi } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
+import { openTools } from './used-pages.ts'
 import { outcomeOf, readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -228,7 +229,7 @@ test('a file that falls beside the field stands behind the text, and opens nowhe
   const page = await openNotes('anna')
   await page.keyboard.type('See this:')
   const { x, y, height } = await readStillBox(getField(page))
-  const devtools = await page.context().newCDPSession(page)
+  const devtools = await openTools(page)
   const data = { items: [], files: [resolve('package.json')], dragOperationsMask: 1 }
   const hold = (type: 'dragEnter' | 'dragOver' | 'drop', below: number) =>
     devtools.send('Input.dispatchDragEvent', { type, x: x + 30, y: y + below, data })

@@ -12,6 +12,7 @@ import { ZipService } from '../src/storage/zip-service.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { openTools } from './used-pages.ts'
 import { outcomeOf, readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -64,12 +65,11 @@ async function writeFolder(name: string, files: Record<string, Uint8Array>): Pro
 /** As from the desktop: folders too. */
 async function drop(page: Page, ...files: string[]) {
   const box = await readStillBox(page.locator('iframe[title="Write a message"]'))
-  const browser = await page.context().newCDPSession(page)
+  const browser = await openTools(page)
   const at = { x: box.x + box.width - 20, y: box.y + 20, data: { items: [], files, dragOperationsMask: 1 } }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await browser.send('Input.dispatchDragEvent', { type, ...at })
   }
-  await browser.detach()
 }
 
 /** A device whose workers haven't been loaded, so that a test can change them. */

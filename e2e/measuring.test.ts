@@ -7,6 +7,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { packSeries, slice } from './sample-images.ts'
+import { openTools } from './used-pages.ts'
 import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -183,7 +184,7 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
   const image = getViewer(page).locator('[data-shown]')
   await image.waitFor()
   const { x, y, width, height } = await readStillBox(image)
-  const browser = await page.context().newCDPSession(page)
+  const browser = await openTools(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) =>
     browser.send('Input.dispatchTouchEvent', {
       type,

@@ -9,9 +9,11 @@ const app = setUpApp()
 
 /** Anna's chat with Ben, who has written all of these. */
 async function openChat(messages: inside.SampleMessage[], prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
-  const page = await app.open('/', { permissions: ['clipboard-read', 'clipboard-write'] })
+  const page = await (prepare
+    ? app.open('/', { permissions: ['clipboard-read', 'clipboard-write'] })
+    : app.enter('anna'))
   await prepare?.(page)
-  await app.signIn(page, 'anna')
+  if (prepare) await app.signIn(page, 'anna')
   await inside.storeMessages(page, app.idOf('ben'), messages)
   await inside.openChat(page, app.idOf('ben'))
   await page

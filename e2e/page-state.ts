@@ -1,8 +1,11 @@
-import type { Page } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 
 declare global {
   /** Names where the page differs from what it was when this was made: the browser's own part, or all of it. */
   var findTraces: ((isOwnOnly: boolean) => Promise<string[]>) | undefined
+  /** Does something that puts a test's own in the place of the browser's; `giveBack` ends that. */
+  var borrow: ((change: () => void) => void) | undefined
+  var giveBack: (() => void) | undefined
 }
 
 /** Runs in the page. Nothing of what the app or the browser has is chosen here: all is compared but what is named below. */
@@ -14,25 +17,32 @@ async function watchState() {
   const PASSING =
     /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|soundsStore\.players|socketApi\.(socket|connectedAt|failures))$/
 
+  /** What is made here, and what the field for messages and the reader of documents bring along: once fetched, that stays. */
+  const LASTING =
+    /^(a global|window)[ .](findTraces|borrow|giveBack|hugerte|tinymce|mce-data-.*|__core-js_shared__|(_pdfjs|pdfjs)\w+)$|DOMException|^Function\.prototype\.toString$/i
+
+  type Part = { part: unknown; owner: object; key: PropertyKey; descriptor: PropertyDescriptor }
+
   /** What a test could have put in the place of the browser's own. */
   function readPlatform() {
-    const found = new Map<string, unknown>()
+    const found = new Map<string, Part>()
+    const note = (name: string, part: unknown, owner: object, key: PropertyKey, descriptor: PropertyDescriptor) => {
+      if (!LASTING.test(name)) found.set(name, { part, owner, key, descriptor })
+    }
     const add = (name: string, owner: object | null) => {
       if (!owner) return
       for (const key of Reflect.ownKeys(owner)) {
-        const { value, get, set } = Object.getOwnPropertyDescriptor(owner, key)!
+        const descriptor = Object.getOwnPropertyDescriptor(owner, key)!
+        const { value, get, set } = descriptor
         for (const part of [value, get, set]) {
-          if (typeof part === 'function' && key !== 'findTraces')
-            found.set(`${name}.${String(key)}${part === value ? '' : part.name}`, part)
+          if (typeof part === 'function')
+            note(`${name}.${String(key)}${part === value ? '' : part.name}`, part, owner, key, descriptor)
         }
       }
     }
     add('window', window)
-    // The field for messages stays once it was fetched.
-    const globals = Object.getOwnPropertyNames(window).filter(
-      key => !/^(findTraces|hugerte|tinymce|mce-data-.*)$/i.test(key),
-    )
-    for (const key of globals) found.set(`a global ${key}`, true)
+    for (const key of Object.getOwnPropertyNames(window))
+      note(`a global ${key}`, true, window, key, Object.getOwnPropertyDescriptor(window, key)!)
     for (const key of Object.getOwnPropertyNames(window)) {
       const value = Object.getOwnPropertyDescriptor(window, key)!.value as unknown
       if (typeof value !== 'function') continue
@@ -109,13 +119,29 @@ async function watchState() {
 
   /** Stores that a first session makes stay: then nothing may be in them. */
   const isEmpty = (value: string) => /^(undefined|null|false|0||\{\}|ƒ .*|as .*)$/s.test(value)
-  const [functions, texts] = [readPlatform(), await readTexts()]
+  const findChanged = (before: Map<string, Part>, now: Map<string, Part>) =>
+    [...new Set([...before.keys(), ...now.keys()])].filter(name => before.get(name)?.part !== now.get(name)?.part)
+  const [platform, texts] = [readPlatform(), await readTexts()]
+
+  const borrowed: (() => void)[] = []
+  globalThis.borrow = change => {
+    const before = readPlatform()
+    change()
+    const now = readPlatform()
+    for (const name of findChanged(before, now)) {
+      const [own, other] = [before.get(name), now.get(name)]
+      borrowed.push(() => {
+        if (own) Object.defineProperty(own.owner, own.key, own.descriptor)
+        else Reflect.deleteProperty(other!.owner, other!.key)
+      })
+    }
+  }
+  globalThis.giveBack = () => {
+    for (const end of borrowed.splice(0).reverse()) end()
+  }
 
   globalThis.findTraces = async isOwnOnly => {
-    const functionsNow = readPlatform()
-    const replaced = [...new Set([...functions.keys(), ...functionsNow.keys()])].filter(
-      name => functions.get(name) !== functionsNow.get(name),
-    )
+    const replaced = findChanged(platform, readPlatform())
     if (isOwnOnly) return replaced
     const textsNow = await readTexts()
     const changed = [...new Set([...texts.keys(), ...textsNow.keys()])].filter(name => {
@@ -137,8 +163,23 @@ export async function rememberState(page: Page) {
   await page.evaluate(watchState)
 }
 
-/** What a test has put in the place of the browser's own, or beside it: only a new start ends that. */
-export const findReplaced = (page: Page): Promise<string[]> => page.evaluate(() => globalThis.findTraces!(true))
+/**
+ * Runs a script that puts something in the place of the browser's own, or beside it: until the test ends. The script does so
+ * at once, as what the app fetches meanwhile has to stay.
+ */
+export function borrow(page: Page | Frame, change: string | (() => void)): Promise<void> {
+  const script = typeof change === 'string' ? change : `(${String(change)})()`
+  return page.evaluate(
+    `{ const change = () => { ${script}\n }; globalThis.borrow ? globalThis.borrow(change) : change() }`,
+  )
+}
+
+/** What a test has put there in any other way: only a new start ends that. */
+export const findReplaced = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    globalThis.giveBack!()
+    return globalThis.findTraces!(true)
+  })
 
 /** What the browser stores for the next one goes. */
 export const findTraces = (page: Page): Promise<string[]> =>

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { setUpApp } from './harness.ts'
+import { openTools } from './used-pages.ts'
 import { countOpen, watchDevices } from './watched-devices.ts'
 import { readStillBox } from './waiting.ts'
 
@@ -69,7 +70,7 @@ test('a portrait is moved under a finger and cut; what is no picture leaves it a
   await expect.poll(async () => dialog.getByRole('button', { name: 'OK' }).isEnabled()).toBe(true)
   const { x, y, width, height } = await readStillBox(picture)
   const [middleX, middleY] = [x + width / 2, y + height / 2]
-  const finger = await page.context().newCDPSession(page)
+  const finger = await openTools(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', moved?: number) =>
     finger.send('Input.dispatchTouchEvent', {
       type,

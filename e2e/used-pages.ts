@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
-import type { BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
+import type { BrowserContext, BrowserContextOptions, CDPSession, Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findReplaced, findTraces } from './page-state.ts'
 
@@ -75,18 +76,29 @@ const MOST_SPARE = 4
 /** What closes or fades out takes a moment. Each look costs as much as a press on a button. */
 const WAITS_MS = [100, 200, 400, 800]
 
+/** By the type's own method: what a test asks of the context itself ends the page. */
+function openOwnTools(page: Page): Promise<CDPSession> {
+  const context = page.context()
+  const { newCDPSession } = Object.getPrototypeOf(context) as BrowserContext
+  return newCDPSession.call(context, page)
+}
+
+/** The browser's tools, for what ends with them: a finger, files that are dropped, a network that is gone. */
+export async function openTools(page: Page): Promise<CDPSession> {
+  const tools = await openOwnTools(page)
+  onTestFinished(() => tools.detach().catch(() => undefined)) // the page may be gone
+  return tools
+}
+
 /** Nothing of the site runs any more, and nothing that it has stored or fetched is left: what starts next does so on a new device. */
 async function empty({ device: { page }, site }: Used) {
-  const context = page.context()
   const sites = new Set([site, page.url()].map(url => new URL(url).origin))
   await page.evaluate(() => {
     sessionStorage.clear()
     window.name = ''
   })
   await page.goto(new URL('/favicon.svg', site).href, { timeout: 10_000 })
-  // The type's own method: what a test asks of the browser ends the page.
-  const { newCDPSession } = Object.getPrototypeOf(context) as BrowserContext
-  const devtools = await newCDPSession.call(context, page)
+  const devtools = await openOwnTools(page)
   for (const origin of sites) await devtools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' })
   await devtools.send('Network.clearBrowserCache')
   await devtools.detach()

@@ -5,6 +5,7 @@ import { samplePdf } from '../scripts/sample-pdf.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { borrow } from './page-state.ts'
 import { lightSlice } from './sample-images.ts'
 import { readStillBox, still } from './waiting.ts'
 
@@ -55,7 +56,7 @@ const press = (page: Page, file: string) => page.locator(`[id="${file}"] > span 
 
 /** In place of the browser's own ways: notes which links would be opened, and to which objects the page holds an address. */
 const noteAddresses = (page: Page) =>
-  page.evaluate(() => {
+  borrow(page, () => {
     const addresses = new Set<string>()
     const { createObjectURL, revokeObjectURL } = URL
     URL.createObjectURL = object => {

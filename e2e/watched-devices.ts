@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { borrow } from './page-state.ts'
 
 declare global {
   var devices: {
@@ -12,28 +13,27 @@ declare global {
 }
 
 /** Runs in the page: takes down every camera and microphone that is opened, and what is recorded; can hold one back. */
-const WATCH = `{
+const WATCH = `
   const { mediaDevices } = navigator
   const open = mediaDevices.getUserMedia.bind(mediaDevices)
   globalThis.devices = { tracks: [], recorded: 0, hold: null, release: () => undefined }
   const { prototype } = MediaRecorder
-  const start = prototype.start.original ?? prototype.start
+  const { start } = prototype
   prototype.start = function (...options) {
     Object.assign(devices, { recorder: this, recorded: 0 })
     this.addEventListener('dataavailable', ({ data }) => (devices.recorded += data.size))
     start.apply(this, options)
   }
-  prototype.start.original = start
   mediaDevices.getUserMedia = async constraints => {
     const stream = await open(constraints)
     devices.tracks.push(...stream.getTracks())
     await devices.hold
     return stream
   }
-}`
+`
 
 /** Afterwards `countOpen` tells how many devices are on. */
-export const watchDevices = (page: Page) => page.evaluate(WATCH)
+export const watchDevices = (page: Page) => borrow(page, WATCH)
 
 export const countOpen = (page: Page) =>
   page.evaluate(() => devices.tracks.filter(({ readyState }) => readyState === 'live').length)
