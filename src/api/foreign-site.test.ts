@@ -67,6 +67,7 @@ it.each(['http://172.32.0.1/', 'https://10.example.org/', 'http://[2606:4700::11
 
 it.each([
   ['https://example.com/page', 'Nodules', 2],
+  ['http://example.com/page', 'Nodules', 2],
   ['http://192.168.1.9/ward', undefined, 1],
 ])('a phone that is led on to %s reads %j there', async (next, text, requests) => {
   vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
@@ -79,5 +80,6 @@ it.each([
   )
   expect(await (await readForeign('https://example.org/', 1000))?.content.text()).toBe(text)
   expect(ask).toHaveBeenCalledTimes(requests)
-  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ disableRedirects: true }))
+  for (const [request] of ask.mock.calls)
+    expect(request).toMatchObject({ url: expect.stringMatching(/^https:/), disableRedirects: true })
 })

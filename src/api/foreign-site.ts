@@ -35,11 +35,15 @@ export async function askStepByStep<T extends { status: number; next: string | u
   throw new Error(`${url} is no public site`)
 }
 
+/**
+ * Nothing on a phone tells which machine a name leads to. Of those in the own network, none can prove that it has the name
+ * of a stranger's site: whatever doesn't answer for its name is not read.
+ */
 async function readByPhone(address: string, headers: Record<string, string>) {
   const limits = { connectTimeout: TIMEOUT_MS, readTimeout: TIMEOUT_MS }
   const options = { method: 'GET', headers, responseType: 'blob', disableRedirects: true, ...limits } as const
   const { url, status, type, data } = await askStepByStep(address, async step => {
-    const answer = await CapacitorHttp.request({ url: step, ...options })
+    const answer = await CapacitorHttp.request({ url: step.replace(/^http:/i, 'https:'), ...options })
     const read = (name: string) => Object.entries(answer.headers).find(([key]) => key.toLowerCase() === name)?.[1]
     return { status: answer.status, next: read('location'), type: read('content-type') ?? '', data: answer.data }
   })
