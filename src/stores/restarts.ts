@@ -6,7 +6,7 @@ import type { RootStore } from './root-store'
 import type { SessionStore } from './session/session-store'
 import type { UpdatesStore } from './updates-store'
 
-/** What only has to wait goes on afterwards. */
+/** What only has to wait goes on afterwards. Images would have to be found again, also those behind another panel. */
 const mayInterrupt = (
   session: Session & Pick<SessionStore, 'chatStore' | 'oCompanyAdmin' | 'oMyProfile' | 'viewerStore'>,
 ) =>
@@ -14,7 +14,7 @@ const mayInterrupt = (
   !hasDraft(session) &&
   !session.oMyProfile?.isChanged &&
   !session.oCompanyAdmin?.oActiveChildAccount?.editor.isChanged &&
-  !session.viewerStore.board.oPart?.cHasMarks &&
+  !session.viewerStore.oSrcList.length &&
   !session.chatStore._chatFileSaveStore.oRunningSaves &&
   !session.callManagerStore.cCallsList.length &&
   !session.communicationStore.oSendingQueue.length // just being stored

@@ -46,7 +46,7 @@ const createSession = (isGuest = false) =>
     },
     callManagerStore: { cCallsList: [] as object[], oCalls: new Map<string, object>() },
     communicationStore: { oSendingQueue: [] },
-    viewerStore: { board: { oPart: { cHasMarks: false } } },
+    viewerStore: { oSrcList: [] as object[], board: { oPart: { cHasMarks: false } } },
     chatStore: { _chatFileSaveStore: { oRunningSaves: 0 } },
     navigatorsStore: { oTabs: [{ element: page }] },
     oMyProfile: { isChanged: false },
@@ -281,7 +281,7 @@ describe('an announced version', () => {
       ['writes', ({ editorStore }, isBusy) => (editorStore.oContent = isBusy ? 'Dear' : '')],
       ['talks or is called', ({ callManagerStore }, isBusy) => (callManagerStore.cCallsList = isBusy ? [{}] : [])],
       ['is a guest', (session, isBusy) => (session.isGuest = isBusy)],
-      ['measures on an image', ({ viewerStore }, isBusy) => (viewerStore.board.oPart.cHasMarks = isBusy)],
+      ['has images open', ({ viewerStore }, isBusy) => (viewerStore.oSrcList = isBusy ? [{}] : [])],
       ['corrects their profile', ({ oMyProfile }, isBusy) => (oMyProfile.isChanged = isBusy)],
       [
         'corrects the profile of a member',
