@@ -1,6 +1,8 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { action, observable, runInAction } from 'mobx'
+import type { JSX } from 'react'
 import { RootContext } from 'src/components/contexts'
+import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import type { RootStore } from 'src/stores/root-store'
 import { type AppUpdate, AppUpdateType } from 'src/stores/updates-store'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -11,8 +13,9 @@ vi.mock(import('../Header/Header'), () => ({ Header: () => null }) as never)
 vi.mock(import('src/components/settings/SettingsMenu/UpdateLosses'), () => ({ UpdateLosses: () => null }) as never)
 afterEach(cleanup)
 
-it('an update lies over what somebody has typed, which nobody reaches until they put it off', async () => {
-  privateWindow.Private = () => <input aria-label="First name" />
+/** The window of somebody who is signed in, and what announces an update there. */
+function start(Private: () => JSX.Element) {
+  privateWindow.Private = Private
   const session = { userId: '1' }
   const updatesStore = observable(
     {
@@ -38,10 +41,17 @@ it('an update lies over what somebody has typed, which nobody reaches until they
     </RootContext>,
     { container },
   )
+  const announce = () =>
+    act(() => runInAction(() => void (updatesStore.oUpdate = { type: AppUpdateType.Mandatory, version: '2.0.0' })))
+  return { container, announce }
+}
+
+it('an update lies over what somebody has typed, which nobody reaches until they put it off', async () => {
+  const { container, announce } = start(() => <input aria-label="First name" />)
   const field = screen.getByLabelText<HTMLInputElement>('First name')
   field.focus()
   fireEvent.change(field, { target: { value: 'Ann' } })
-  runInAction(() => (updatesStore.oUpdate = { type: AppUpdateType.Mandatory, version: '2.0.0' }))
+  announce()
   const dialog = await screen.findByRole('dialog')
   expect([field.closest('[inert]'), dialog.closest('[inert]')]).toEqual([container, null])
   expect(dialog.contains(document.activeElement)).toBe(true)
@@ -50,4 +60,22 @@ it('an update lies over what somebody has typed, which nobody reaches until they
   expect(screen.getByLabelText<HTMLInputElement>('First name').value).toBe('Ann')
   expect(field.closest('[inert]')).toBeNull()
   await vi.waitFor(() => expect(document.activeElement).toBe(field))
+})
+
+it('no key answers a question that an update has covered, until that was put off', async () => {
+  const answer = vi.fn<(isYes: boolean) => void>()
+  const { announce } = start(() => (
+    <ConfirmModal comesByItself={false} onCancel={() => answer(false)} onConfirm={() => answer(true)} />
+  ))
+  const press = (key: string) => fireEvent.keyDown(document.activeElement!, { key })
+  announce()
+  press('Enter')
+  // The update hears a key only once people may have noticed it.
+  await vi.waitFor(() => {
+    press('Escape')
+    expect(screen.getAllByRole('dialog')).toHaveLength(1)
+  })
+  expect(answer).not.toHaveBeenCalled()
+  press('Enter')
+  expect(answer).toHaveBeenCalledExactlyOnceWith(true)
 })

@@ -17,15 +17,18 @@ const { Mandatory, Optional } = AppUpdateType
 
 it.each<[string, AppUpdateType, Record<string, any>, string[]]>([
   ['that has to be is put off by whoever has something to finish', Mandatory, { sessions: 1 }, ['cancel', 'ok']],
+  ['that has to be is put off by whoever fills in a registration', Mandatory, { registers: true }, ['cancel', 'ok']],
   ['that has to be leaves nobody else a choice', Mandatory, {}, ['ok']],
   ['on its way can’t be stopped', Optional, { oUpdateAccepted: true }, []],
   ['that can’t be loaded has a way back', Optional, { oUpdateAccepted: true, oError: true }, ['cancel', 'ok']],
-])('an update %s', async (_, type, { sessions = 0, ...state }, buttons) => {
+])('an update %s', async (_, type, { sessions = 0, registers = false, ...state }, buttons) => {
   const postponeUpdate = vi.fn<() => void>()
   const updatesStore = { oUpdate: { type, version: '2.0.0' }, oUpdateAccepted: false, oError: false, postponeUpdate }
   const sessionsStore = { oSessions: new Map(Array.from({ length: sessions }, (_, i) => [i, {}])) }
+  const oAuthStore = { registerStore: { oPart: { isChanged: registers } } }
+  const root = { updatesStore: { ...updatesStore, ...state }, sessionsStore, oAuthStore }
   render(
-    <RootContext value={{ updatesStore: { ...updatesStore, ...state }, sessionsStore } as unknown as RootStore}>
+    <RootContext value={root as unknown as RootStore}>
       <UpdateScreen />
     </RootContext>,
   )

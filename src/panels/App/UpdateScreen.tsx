@@ -14,11 +14,13 @@ const UpdateLosses = fetched(
 
 const UpdateDownload = fetched(async () => (await import('./UpdateDownload')).UpdateDownload)
 
-/** What somebody has entered stays below, out of reach for keys and screen readers. Notices and questions may come over it. */
+/** What was there stays below, out of reach for keys and screen readers. Later notices and questions come over it. */
 function useCoveredFrame() {
   useLayoutEffect(() => {
+    // The last one is the update's own.
+    const parts = document.querySelectorAll('#root,#header,#menu,#modal>:not(:last-child) [role=dialog]')
     const cover = (isCovered: boolean) => {
-      for (const part of document.querySelectorAll('#root,#header,#menu')) part.toggleAttribute('inert', isCovered)
+      for (const part of parts) part.toggleAttribute('inert', isCovered)
     }
     cover(true)
     return () => cover(false)
@@ -28,13 +30,14 @@ function useCoveredFrame() {
 export const UpdateScreen = observer(function UpdateScreen() {
   const t = useTranslation()
   useCoveredFrame()
-  const { updatesStore, sessionsStore } = useRoot()
+  const { updatesStore, sessionsStore, oAuthStore } = useRoot()
   const { oUpdate, oUpdateAccepted, oShowPreinstallMessage, oError } = updatesStore
   if (!oUpdate) return null
   const accept = () => void updatesStore.acceptUpdate()
   const postpone = () => void updatesStore.postponeUpdate()
   const hasSessions = sessionsStore.oSessions.size > 0
-  const mayWait = hasSessions || oUpdate.type === AppUpdateType.Optional
+  const isRegistering = oAuthStore?.registerStore.oPart?.isChanged
+  const mayWait = hasSessions || isRegistering || oUpdate.type === AppUpdateType.Optional
   const isRunning = oUpdateAccepted && !oError
   return (
     <ConfirmModal
