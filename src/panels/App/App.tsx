@@ -38,17 +38,8 @@ export const App = observer(function App() {
   const invited = Boolean(oUrlParserManagerStore.oUrlComParserStore)
   // Whoever is signed in here has long gone on in the browser: no page that opens a link covers what they do.
   if (invited && sessionsStore.oSessions.size > 0 && !continuedInBrowser) setContinuedInBrowser(true)
-  const screen = chooseScreen({
-    isWeb,
-    isMobileApp,
-    hasCall: updatesStore.hasCall,
-    invited,
-    continuedInBrowser,
-    deviceBlocked: socketApi.oDeviceBlocked,
-    update: updatesStore.oUpdate,
-    updateAccepted: updatesStore.oUpdateAccepted,
-    updatePostponed: updatesStore.oPostponed,
-  })
+  const deviceBlocked = socketApi.oDeviceBlocked
+  const screen = chooseScreen({ isWeb, isMobileApp, invited, continuedInBrowser, deviceBlocked }, updatesStore)
   if (screen === 'continueInBrowser') return <ContinueInBrowser onClick={() => setContinuedInBrowser(true)} />
   if (screen === 'deviceBusy') return <DeviceBusyModal onReload={stopAskingBeforeUnload} />
   return (
