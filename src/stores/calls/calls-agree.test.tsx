@@ -28,8 +28,8 @@ type Action = (call: CallStore, dice: Dice, phone: TestPhone, exchange: Exchange
 
 const isOpen = (call: CallStore) => !call.cIsIncoming
 
-function start(exchange: Exchange, id: string, dice: Dice) {
-  const phone = exchange.add(id)
+function start(exchange: Exchange, id: string, dice: Dice, deviceId = id) {
+  const phone = exchange.add(id, deviceId)
   phone.settings.oBusyToneOnActiveCall = dice.isLucky(0.5)
   phone.settings.oTerminateIncomingCallAfter = 3_600_000 // nobody refuses a call but by a press
   // Whether accounts are gone, the back end says sooner or later.
@@ -82,7 +82,7 @@ const EVENTS: readonly ((phone: TestPhone, exchange: Exchange, dice: Dice) => un
   (phone, exchange, dice) => {
     if (!phone.isReached) return
     exchange.signOut(phone, dice.isLucky(0.5))
-    return exchange.comeBack(start(exchange, phone.session.userId, dice))
+    return exchange.comeBack(start(exchange, phone.device.userId, dice, phone.device.deviceId))
   },
 ]
 
@@ -133,6 +133,10 @@ it.each(seeds)(
       start(exchange, id, dice)
       if (dice.isLucky(0.5)) exchange.pockets.add(id)
     }
+    // In every third history, some people use two devices.
+    const seconds = seed % 3 === 2 ? IDS.filter(() => dice.isLucky(0.5)) : []
+    for (const id of seconds) start(exchange, id, dice, `second of ${id}`)
+    const devices = [...phones.keys()]
     // Some kinds of things, done often, lead further than a little of everything.
     const actions = ACTIONS.filter(() => dice.isLucky(0.3))
     const events = EVENTS.filter(() => dice.isLucky(0.5))
@@ -143,7 +147,7 @@ it.each(seeds)(
       for (const call of phone.manager.cCallsList) press(phone, call, () => call.acceptCall(false))
     await exchange.pass(1000)
     for (let step = dice.pick([5, 10, 20])!; step > 0; step--) {
-      if (dice.isLucky(0.5)) id = dice.pick(IDS)!
+      if (dice.isLucky(0.5)) id = dice.pick(devices)!
       const phone = phones.get(id)!
       const call = dice.pick(phone.manager.cCallsList)
       if (!phone.isReached && dice.isLucky(0.3)) await exchange.comeBack(phone)
@@ -154,7 +158,7 @@ it.each(seeds)(
       else
         makeCall(
           phone,
-          IDS.filter(other => other !== id && dice.isLucky(0.5)),
+          IDS.filter(other => other !== phone.device.userId && dice.isLucky(0.5)),
         )
       await exchange.pass(dice.pick([0, 1, 10, 500, 3000, 9000, 70_000])!)
       look()

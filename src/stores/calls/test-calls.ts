@@ -11,7 +11,10 @@ import { CallsManager } from './calls-manager'
 import { TestPeerConnection, TestTrack } from './test-peers'
 import { Processor, shareTimers } from './test-processor'
 
-type Message = { type: string; payload: { callId: string; channel: string; targetCallId?: string } }
+type Message = {
+  type: string
+  payload: { callId: string; channel: string; targetCallId?: string; notAvailable?: boolean }
+}
 
 /** Of two of them, the one with the larger id makes the offers. */
 export const [ANNA, BEN, CLARA] = ['1', '2', '3'].map(digit => digit.repeat(16))

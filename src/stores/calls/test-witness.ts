@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
+import { ParticipantStatus } from 'src/core/call-enums'
 import type { CallStore } from './call-store'
 import type { Exchange, TestPhone } from './test-calls'
 import { Processor } from './test-processor'
@@ -12,7 +13,8 @@ type Wish = { phone: TestPhone; ids: string[]; noticesBefore: number; call?: Cal
 
 /**
  * Notes what must never happen, whatever people do: somebody takes or refuses a call without having wanted to, or calls
- * others, and it neither rings anywhere nor says why not.
+ * others, and it neither rings anywhere nor says why not; a call is refused by itself and not missed, or lost without a
+ * word.
  */
 export function createWitness({ phones, rules, witnesses }: Exchange) {
   const faults = new Set<string>()
@@ -30,7 +32,15 @@ export function createWitness({ phones, rules, witnesses }: Exchange) {
   const countNotices = ({ processor }: TestPhone) => notices.get(processor) ?? 0
   const note = ({ session }: TestPhone, fault: string) => void faults.add(`${session.userId[0]} ${fault}`)
 
-  witnesses.push((phone, type, { callId, targetCallId }) => {
+  /** What a device has refused by itself. */
+  const unseen = new Map<string, TestPhone>()
+  /** The calls that somebody has left, or removed others from. */
+  const left = new Set<string>()
+  /** Who talked at the last look. */
+  let talks: { phone: TestPhone; call: CallStore; noticesBefore: number }[] = []
+
+  witnesses.push((phone, type, { callId, targetCallId, notAvailable }) => {
+    if (type === 'cl:eo' || type === 'cl:rpo') left.add(callId)
     // Who is in a call goes along where it becomes a part of another one, also of one that still rings there.
     if (type === 'cl:cmo') {
       const lists = [...phones.values()].map(other => rules.listFor(other.device))
@@ -47,10 +57,13 @@ export function createWitness({ phones, rules, witnesses }: Exchange) {
     })
     const call = calls.find(listed => listed.callId === callId)
     if (!call?.isRinging || answered.has(call.requestId)) return
+    if (notAvailable) unseen.set(call.requestId, phone)
     const isWanted = [...wishes].some(wish => wish.phone === phone && wish.ids.some(id => call.others.includes(id)))
-    const isBusy = calls.some(other => !other.isRinging || answered.has(other.requestId))
+    // Who calls again from another device has lost the one in which nobody else was.
+    const isWithOthers = ({ others }: (typeof calls)[0]) => !notAvailable || others.join() !== call.owner
+    const isBusy = calls.some(other => (!other.isRinging || answered.has(other.requestId)) && isWithOthers(other))
     if (type === 'cl:ao' && !isWanted) note(phone, 'takes a call without having seen it')
-    if (type === 'cl:do' && !isBusy) note(phone, 'refuses a call, and is in no other one')
+    if (type === 'cl:do' && !isBusy) note(phone, 'refuses a call, and is in none with anybody else')
   })
 
   return {
@@ -78,8 +91,28 @@ export function createWitness({ phones, rules, witnesses }: Exchange) {
         })
       })
     },
-    /** What has come of the calls that somebody has made. */
+    /** What has come of the calls that somebody has made, refused or talked in. */
     look() {
+      // Without the back end alone, people still hear one another: who is taken out then seems to have hung up.
+      const isClear =
+        talks.every(({ phone }) => phones.get(phone.device.deviceId) === phone) &&
+        [...phones.values()].every(({ isReached, processor }) => isReached || processor.isAsleep)
+      for (const { phone, call, noticesBefore } of isClear ? talks : []) {
+        const isOver = call.merged || call.resolvedOnAnotherDevices || left.has(call.id)
+        if (call.destroyed && !isOver && countNotices(phone) === noticesBefore)
+          note(phone, 'loses a talk, and reads nothing of it')
+      }
+      talks = [...phones.values()].flatMap(phone => {
+        const isTalk = ({ cIsActive, oParticipants }: CallStore) =>
+          cIsActive && oParticipants.some(({ cStatus }) => cStatus === ParticipantStatus.Speaking)
+        return phone.manager.cCallsList
+          .filter(isTalk)
+          .map(call => ({ phone, call, noticesBefore: countNotices(phone) }))
+      })
+      for (const [requestId, phone] of unseen)
+        if (!phone.noted.some(({ id }) => id === requestId))
+          note(phone, 'refuses a call by itself, and has not missed it')
+      unseen.clear()
       for (const wish of wishes) {
         const { phone, call, noticesBefore } = wish
         if (!call?.destroyed) continue
