@@ -19,7 +19,7 @@ import {
 import { type QidoTextKey, t } from '../texts'
 import { Count } from './kit/Count'
 import { LabeledDropDownField, LabeledInputField } from './kit/fields'
-import { hasKeyboard } from './kit/layers'
+import { hasKeyboard } from './kit/first-field'
 import { Popup } from './kit/Popup'
 import { QidoButton } from './kit/QidoButton'
 import { useQidoRoot } from './qido-root-context'

@@ -37,6 +37,7 @@ export const QidoSettingsDialog = observer(function QidoSettingsDialog() {
           onClose={close}
           footer={<QidoButton onClick={close}>{t('buttons.ok')}</QidoButton>}
         >
+          {/* Ariakit's would add 12 KB to the page, for two. */}
           <div role="tablist" className={styles.tabs}>
             {Object.values(SettingsTab).map(name => (
               <button

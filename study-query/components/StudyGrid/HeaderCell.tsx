@@ -67,7 +67,7 @@ export const HeaderCell = observer(function HeaderCell(props: Props) {
         data-active={filter !== undefined || undefined}
         aria-label={t('controls.filter', { name: title })}
         aria-expanded={anchor !== null}
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
+        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
       >
         <QidoIcon name="filter" size={16} />
       </button>

@@ -1,8 +1,8 @@
+import { Dialog as Layer } from '@ariakit/react/dialog'
 import { type ReactNode, useId, useRef } from 'react'
-import { createPortal } from 'react-dom'
 import { t } from '../../texts'
 import styles from './Dialog.module.css'
-import { useTopLayer } from './layers'
+import { findFirst, hasKeyboard } from './first-field'
 import { QidoButton } from './QidoButton'
 
 type Props = {
@@ -16,37 +16,48 @@ type Props = {
   icon?: ReactNode
 }
 
+/** What opened the dialog may go together with it, such as the row of what was deleted. */
+function goOn(opener: HTMLElement | null) {
+  const below = [...document.querySelectorAll<HTMLElement>('[role=dialog]')].at(-1)
+  if (!opener) (below ?? findFirst(document.body))?.focus()
+  return opener !== null
+}
+
 export function Dialog({ title, size = 'small', hasCloseButton = true, onClose, children, footer, icon }: Props) {
-  const layer = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  useTopLayer(layer)
-  return createPortal(
-    <div
-      ref={layer}
-      className={styles.veil}
-      onKeyDown={event => {
-        event.stopPropagation()
-        if (event.key === 'Escape') onClose()
+  const first = useRef<HTMLElement>(null)
+  return (
+    <Layer
+      open
+      onClose={onClose}
+      hideOnInteractOutside={false}
+      preventBodyScroll={false}
+      getPersistentElements={() => document.querySelectorAll('.Toastify')}
+      initialFocus={first}
+      autoFocusOnHide={goOn}
+      backdrop={false}
+      render={box => (
+        <div className={styles.veil}>
+          <div {...box} />
+        </div>
+      )}
+      ref={box => {
+        first.current = (hasKeyboard() && box?.querySelector<HTMLElement>('[data-first]')) || box
       }}
+      aria-modal="true"
+      aria-labelledby={titleId}
+      className={`${styles.box} ${styles[size]}`}
     >
-      <div
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={titleId}
-        tabIndex={-1}
-        className={`${styles.box} ${styles[size]}`}
-      >
-        <header>
-          {icon}
-          <h2 id={titleId}>{title}</h2>
-          {hasCloseButton && (
-            <QidoButton fillMode="flat" startIcon="times" aria-label={t('buttons.close')} onClick={onClose} />
-          )}
-        </header>
-        {children}
-        {footer && <footer>{footer}</footer>}
-      </div>
-    </div>,
-    document.body,
+      {/* Ariakit would add a hidden button with an English name to what has none that is marked so. */}
+      <header data-dialog-dismiss="">
+        {icon}
+        <h2 id={titleId}>{title}</h2>
+        {hasCloseButton && (
+          <QidoButton fillMode="flat" startIcon="times" aria-label={t('buttons.close')} onClick={onClose} />
+        )}
+      </header>
+      {children}
+      {footer && <footer>{footer}</footer>}
+    </Layer>
   )
 }

@@ -1,45 +1,32 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { createPortal } from 'react-dom'
-import { getReadingDirection } from 'src/core/reading-direction'
-import { focusFirst, useDismiss } from './layers'
-import { placePopup } from './place-popup'
+import { Popover, usePopoverStore } from '@ariakit/react/popover'
+import { type ReactNode, useRef } from 'react'
+import { findFirst } from './first-field'
 import styles from './Popup.module.css'
 
 type Props = { anchor: HTMLElement; label: string; onClose: () => void; children: ReactNode }
 
 /** Hangs on what opened it, outside of anything that scrolls. */
 export function Popup({ anchor, label, onClose, children }: Props) {
-  const popup = useRef<HTMLDivElement>(null)
-  useDismiss(popup, onClose)
-
-  useLayoutEffect(() => {
-    const element = popup.current!
-    const place = () => {
-      const { offsetWidth: width, offsetHeight: height } = element
-      const room = { width: document.documentElement.clientWidth, height: window.innerHeight }
-      const { left, top } = placePopup(
-        anchor.getBoundingClientRect(),
-        { width, height },
-        room,
-        getReadingDirection() < 0,
-      )
-      Object.assign(element.style, { left: `${left}px`, top: `${top}px` })
-    }
-    place()
-    focusFirst(element)
-    const observer = new ResizeObserver(place)
-    observer.observe(element)
-    observer.observe(document.documentElement)
-    return () => {
-      observer.disconnect()
-      if (element.contains(document.activeElement) || document.activeElement === document.body) anchor.focus()
-    }
-  }, [anchor])
-
-  return createPortal(
-    <div ref={popup} role="dialog" aria-label={label} className={styles.popup}>
+  const popover = usePopoverStore({ open: true, setOpen: isOpen => isOpen || onClose(), placement: 'bottom-start' })
+  const first = useRef<HTMLElement>(null)
+  return (
+    <Popover
+      store={popover}
+      portal
+      fixed
+      overlap
+      flip="top-start"
+      gutter={2}
+      getAnchorRect={() => anchor.getBoundingClientRect()}
+      initialFocus={first}
+      finalFocus={anchor}
+      ref={box => {
+        first.current = box && findFirst(box)
+      }}
+      aria-label={label}
+      className={styles.popup}
+    >
       {children}
-    </div>,
-    document.body,
+    </Popover>
   )
 }

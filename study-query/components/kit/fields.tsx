@@ -60,6 +60,7 @@ type DropDownProps = WrapperProps & {
   onChange: (id: string) => void
 } & Omit<SelectHTMLAttributes<HTMLSelectElement>, 'id' | 'value' | 'onChange'>
 
+/** The list is the browser's own: it needs no library, and on a phone it is the one that people know. */
 export function LabeledDropDownField({ options, value, onChange, ...props }: DropDownProps) {
   const { label: _label, hasHiddenLabel: _hidden, touched: _touched, validationMessage: _message, ...rest } = props
   return (
