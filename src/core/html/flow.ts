@@ -71,6 +71,10 @@ const guessFlow = (element: Element): Flow =>
 export const hasLine = ({ textDecoration, textDecorationLine }: CSSStyleDeclaration, line: string): boolean =>
   `${textDecoration} ${textDecorationLine}`.includes(line)
 
+/** Of text in its line: above it, or below it when negative. */
+export const getHeight = ({ verticalAlign }: CSSStyleDeclaration): number =>
+  verticalAlign === 'super' ? 1 : verticalAlign === 'sub' ? -1 : parseFloat(verticalAlign)
+
 const isRow = (element: Element | null): boolean =>
   !!element && /flex|grid/.test(getStyle(element)?.display ?? '') && element.nodeName !== 'BODY'
 

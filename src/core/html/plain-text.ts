@@ -1,4 +1,4 @@
-import { Flow, getFlow, getStyle, hasLine } from './flow'
+import { Flow, getFlow, getHeight, getStyle, hasLine } from './flow'
 import { markParts } from './number-order'
 
 const LEVEL = '0123456789+-=()'
@@ -26,8 +26,8 @@ const LOOKS_OF_TAGS: Record<string, Look> = {
 function getLook(element: Element): Look | undefined {
   const style = getStyle(element)
   if (style && hasLine(style, 'line-through')) return 'struck'
-  if (style?.verticalAlign === 'super') return 'raised'
-  return style?.verticalAlign === 'sub' ? 'lowered' : LOOKS_OF_TAGS[element.nodeName]
+  const height = style && getHeight(style)
+  return height ? (height > 0 ? 'raised' : 'lowered') : LOOKS_OF_TAGS[element.nodeName]
 }
 
 /** What a text says by its look: 10⁵ isn't 105, and a struck dose isn't to be taken. */

@@ -49,6 +49,19 @@ it.each([
   expect(element.innerHTML).toBe('<p dir="rtl">0</p>')
 })
 
+it.each([
+  ['<span style="vertical-align: 60px">0</span>', '5⁰ mg'],
+  ['<span style="vertical-align: -60px">0</span>', '5₀ mg'],
+  ['<sup style="vertical-align: baseline">0</sup>', '5⁰ mg'],
+  ['<span style="vertical-align: top">0</span>', '50 mg'],
+  ['<b style="padding-left: 190px">0</b>', '50 mg'],
+  ['<b style="letter-spacing: 190px">0</b>', '50 mg'],
+])('no part of a number leaves its line: %s', async (part, text) => {
+  const element = await createContentElement(`5${part} mg`)
+  expect([element.innerHTML.includes('px'), toPlainText(element)]).toEqual([false, text])
+  expect(element.innerHTML).not.toMatch(/baseline|top/)
+})
+
 it('no border covers the lines beside it, and no card the words in its place', async () => {
   const element = await createContentElement(
     '<p>50 mg<br><b style="border: 22px solid white">a</b></p><p>5<b data-link-preview-url="https://a.example">0 mg</b></p>',

@@ -1,6 +1,6 @@
 import type { DOMPurify } from 'dompurify'
 import { fromBase64 } from 'src/core/bytes/base64'
-import { Flow, getFlow, isBlockName } from 'src/core/html/flow'
+import { Flow, getFlow, getHeight, isBlockName } from 'src/core/html/flow'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { makeReadable } from 'src/core/html/readable'
 import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
@@ -71,9 +71,9 @@ let purifier: Promise<DOMPurify> | null = null
 
 /** Anything else has the size of its text, which would cover the next line, or leave the page at the left. */
 const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
-/** Around a part of a line they would cover the lines beside it. */
+/** Around a part of a line they would cover the lines beside it, or take the end of a number out of it. */
 const isLoose = (name: string, element: string) =>
-  name.startsWith('border') && !HAS_SIZE.test(element) && !isBlockName(element)
+  /^(border|margin|padding)/.test(name) && !HAS_SIZE.test(element) && !isBlockName(element)
 /** Where lines begin at the right, a wide one leads out of the page. */
 const INDENT = /^(1?\d?\d(\.\d+)?(px|pt)|[0-3](\.\d+)?(r?em|cm)|[01](\.\d+)?in|\d?\d(\.\d+)?mm)$/
 /** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
@@ -81,12 +81,12 @@ const STRANGE_FONT = /symbol|_d\d+_/i
 /** Any text can stand before an item, which no copy has; and letters that lean over too far are out of sight. */
 const isNoKeyword = (name: string, value: string) =>
   /^(font-style|list-style-type)$/.test(name) && !/^[a-z-]+$/i.test(value)
+const isFarLetter = (name: string, value: string) =>
+  name === 'letter-spacing' && !/^(normal|\d(\.\d+)?p[tx]|0?\.\d+em)$/.test(value)
 /** Lines below one another. */
 const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
 const isWideIndent = (name: string, value: string) =>
-  /^(border-left-width|letter-spacing|margin-left|padding-left|text-indent)$/.test(name) &&
-  /\d/.test(value) &&
-  !INDENT.test(value)
+  /^(border-left-width|margin-left|padding-left|text-indent)$/.test(name) && /\d/.test(value) && !INDENT.test(value)
 
 /** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
@@ -94,11 +94,15 @@ const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
 function clean(element: Element) {
   if (element instanceof HTMLElement && element.hasAttribute('style')) {
     const { style, localName } = element
+    const height = getHeight(style)
+    // Further up or down, a nought would stand in a line of its own: "50 mg" would read as 5 mg.
+    if (style.verticalAlign && !HAS_SIZE.test(localName))
+      style.verticalAlign = height ? (height > 0 ? 'super' : 'sub') : ''
     for (const name of Array.from(style)) {
       const value = style.getPropertyValue(name)
       // Without a value it is part of one with variables, which nobody knows before it is drawn.
       const isUnknown = !value || !STYLES.test(name) || UNSAFE_VALUE.test(value)
-      const isUnsafe = isUnknown || isCloseLine(name, value) || isLoose(name, localName)
+      const isUnsafe = isUnknown || isCloseLine(name, value) || isFarLetter(name, value) || isLoose(name, localName)
       const isMisplaced = /^(height|width)$/.test(name) ? !HAS_SIZE.test(localName) : isWideIndent(name, value)
       const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
       if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)

@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { hasLine, isBlockName } from 'src/core/html/flow'
+import { getHeight, hasLine, isBlockName } from 'src/core/html/flow'
 import { LINE_BREAK, writeLines } from 'src/core/html/lines'
 import { keepMeaning, parseContent, removeHidden } from 'src/core/html/meaning'
 import { toPlainText } from 'src/core/html/plain-text'
@@ -25,19 +25,16 @@ const RULES = {
   ALLOW_ARIA_ATTR: false,
 }
 
-/** Above the line, or below it when negative. Office programs move a text by points; pages do so only for its looks. */
-function getHeight({ position, top, verticalAlign }: CSSStyleDeclaration): number {
-  if (position === 'relative' && top.endsWith('pt')) return -parseFloat(top)
-  if (verticalAlign === 'super') return 1
-  return verticalAlign === 'sub' ? -1 : parseFloat(verticalAlign)
-}
+/** Office programs move a text by points; pages do so only for its looks. */
+const getPastedHeight = (style: CSSStyleDeclaration) =>
+  style.position === 'relative' && style.top.endsWith('pt') ? -parseFloat(style.top) : getHeight(style)
 
 /** Looks that say something, the elements that say it too, and those that look so by themselves. */
 const LOOKS: [tag: string, own: string, matches: (style: CSSStyleDeclaration) => boolean][] = [
   ['s', 's, del, strike', style => hasLine(style, 'line-through')],
   ['u', 'u, ins, a', style => hasLine(style, 'underline')],
-  ['sup', 'sup', style => getHeight(style) > 0],
-  ['sub', 'sub', style => getHeight(style) < 0],
+  ['sup', 'sup', style => getPastedHeight(style) > 0],
+  ['sub', 'sub', style => getPastedHeight(style) < 0],
   ['b', 'b, strong, h1, h2, h3, h4, h5, h6, th', style => /^(bold|[6-9]00)/.test(style.fontWeight)],
   ['i', 'i, em', style => style.fontStyle === 'italic'],
 ]
