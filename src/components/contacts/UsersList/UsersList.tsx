@@ -24,7 +24,7 @@ import { Icon } from '../../UI/Icon/Icon'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
 import { useHeldPlace } from '../../use-held-place'
-import { buildRows } from './rows'
+import { buildRows, getRowKey, useOrder } from './rows'
 import { useListKeys } from './use-list-keys'
 import { useRowHeight } from './use-row-height'
 import styles from './UsersList.module.css'
@@ -77,20 +77,21 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
   const selected = useMemo(() => new Set(selectedIds), [selectedIds])
 
   const [sample, contactHeight] = useRowHeight(CONTACT_HEIGHT)
+  const order = useOrder(rows)
   // While it stays the same, the places of the rows needn't be computed again with each frame.
   const getItemKey = useCallback(
-    (index: number) => rows[index].contact?.id ?? `${rows[index].letter}${index}`,
+    (index: number) => getRowKey(order[index], index),
     // oxlint-disable-next-line react/exhaustive-deps -- with another height the places are others
-    [rows, contactHeight],
+    [order, contactHeight],
   )
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
-    estimateSize: index => (rows[index].contact ? contactHeight : LETTER_HEIGHT),
+    estimateSize: index => (typeof order[index] === 'string' ? LETTER_HEIGHT : contactHeight),
     getItemKey,
     overscan: OVERSCAN,
   })
-  useHeldPlace(virtualizer, rows)
+  useHeldPlace(virtualizer, order)
   const { stopIndex, handleFocus, handleKeyDown } = useListKeys(virtualizer, rows, activeId)
 
   const shown = virtualizer.getVirtualItems()
@@ -125,7 +126,8 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
       <div ref={sample} className={styles.sample} />
       <div role="list" className={styles.rows} style={{ height: virtualizer.getTotalSize() }}>
         {shown.map(({ index, key, start, size }) => {
-          const { contact, letter } = rows[index]
+          const row = rows[index]
+          const contact = typeof row === 'string' ? undefined : row
           return (
             <div
               key={key}
@@ -147,7 +149,7 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
                   />
                 </RowGuard>
               ) : (
-                <div className={styles.letter}>{letter}</div>
+                <div className={styles.letter}>{row as string}</div>
               )}
             </div>
           )

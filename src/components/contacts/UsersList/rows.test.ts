@@ -8,7 +8,7 @@ const contacts = ['adams', 'Alt', 'Berg', '', 'Ali'].map((name, i) => ({
   accountType: AccountType.Private,
   name,
 }))
-const show = (rows: ReturnType<typeof buildRows>) => rows.map(row => row.letter ?? row.contact.name)
+const show = (rows: ReturnType<typeof buildRows>) => rows.map(row => (typeof row === 'string' ? row : row.name))
 
 it('an initial stands before the first of those who share it, in the given order', () => {
   expect(show(buildRows(contacts, ({ name }) => name ?? ''))).toEqual([

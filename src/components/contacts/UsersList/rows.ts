@@ -1,15 +1,32 @@
+import { useState } from 'react'
 import type { ShortContact } from 'src/storage/records'
 
-export type Row = { letter: string; contact?: undefined } | { letter?: undefined; contact: ShortContact }
+/** A contact, or the initial that those behind it share. */
+export type Row = ShortContact | string
 
 /** Contacts in their order. With `getName`, the initial stands before the first of those who share it. */
-export function buildRows(contacts: readonly ShortContact[], getName?: (contact: ShortContact) => string): Row[] {
-  if (!getName) return contacts.map(contact => ({ contact }))
+export function buildRows(
+  contacts: readonly ShortContact[],
+  getName?: (contact: ShortContact) => string,
+): readonly Row[] {
+  if (!getName) return contacts
   let previous = ''
   return contacts.flatMap((contact): Row[] => {
     const [initial = '*'] = getName(contact).toUpperCase()
-    if (initial === previous) return [{ contact }]
+    if (initial === previous) return [contact]
     previous = initial
-    return [{ letter: initial }, { contact }]
+    return [initial, contact]
   })
+}
+
+export const getRowKey = (row: Row, index: number) => (typeof row === 'string' ? `${row}${index}` : row.id)
+
+/** Stays the same list while only what the rows show changes: among thousands, no place needs to be computed again. */
+export function useOrder(rows: readonly Row[]): readonly Row[] {
+  const [order, setOrder] = useState(rows)
+  const isSame = (row: Row, index: number) =>
+    row === order[index] || getRowKey(row, index) === getRowKey(order[index], index)
+  if (rows.length === order.length && rows.every(isSame)) return order
+  setOrder(rows)
+  return rows
 }

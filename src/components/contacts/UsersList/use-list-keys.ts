@@ -33,7 +33,10 @@ export function useListKeys<E extends HTMLElement>(
     row.focus({ preventScroll: true })
   })
 
-  const idAt = (index: number) => rows[index]?.contact?.id
+  const idAt = (index: number) => {
+    const row = rows[index]
+    return typeof row === 'string' ? undefined : row?.id
+  }
   const shown = list.getVirtualItems().filter(({ index }) => idAt(index))
   const stop =
     shown.find(({ index }) => idAt(index) === chosen) ??
@@ -53,7 +56,7 @@ export function useListKeys<E extends HTMLElement>(
     if (!row) return
     if (!Object.hasOwn(STEPS, event.key)) return stepFocus(event, 'button', row)
     event.preventDefault()
-    const places = rows.flatMap(({ contact }, index) => (contact ? index : []))
+    const places = rows.flatMap((row, index) => (typeof row === 'string' ? [] : index))
     const last = places.length - 1
     const place = STEPS[event.key](places.indexOf(Number(row.dataset.row)), last)
     wanted.current = places[Math.max(0, Math.min(place, last))]
