@@ -13,7 +13,7 @@ import { samplePeople } from './sample-people.ts'
 import { sendLogin, solveCaptcha } from './sign-in.ts'
 import { DEMO_PASSWORD } from './test-app.ts'
 
-/** Beside the builds: made once, and anew when this file has changed. */
+/** Beside the builds: made once, and anew when this file or the tables have changed. */
 const FOLDER = '.build/five-years'
 const MESSAGES = 180_000
 export const CHATS = 20_000
@@ -22,6 +22,7 @@ const DAYS = 1826
 
 const name = createHash('sha256')
   .update(readFileSync(import.meta.filename))
+  .update(JSON.stringify(PRIVATE_DB_SCHEMA.withSearch))
   .digest('hex')
 
 const number = (last: number) =>

@@ -112,15 +112,21 @@ async function markAsRead(page: Page): Promise<number> {
   return median(times)
 }
 
-/** With three more devices that get copies. */
+/** Until nothing is shown as unread, with three more devices that get copies. */
 const readAll = (page: Page) =>
   page.evaluate(async () => {
-    const { communicationStore, devicesStore, chatStore, jobsManagerStore } = root!.sessionsStore.cActiveSession!
+    const session = root!.sessionsStore.cActiveSession!
+    const { communicationStore, contactBooksManagerStore, db, devicesStore, chatStore, jobsManagerStore } = session
     const { cCurrentDevice, oDevices } = devicesStore!
     const others = ['phone', 'tablet', 'desk'].map(deviceId => ({ ...cCurrentDevice!, deviceId, isSyncEnabled: true }))
     devicesStore!.oDevices = new Map([...oDevices, ...others.map(device => [device.deviceId, device] as const)])
-    const { time, longest } = await measureHold(() => communicationStore.readAllMessages())
+    const { time, longest } = await measureHold(async () => {
+      await communicationStore.readAllMessages()
+      while ([...contactBooksManagerStore.oChats.values()].some(({ statuses }) => statuses?.unreadCount))
+        await new Promise(done => setTimeout(done, 5))
+    })
     if (chatStore.oUnreadMessages.length) throw new Error('Some are still unread')
+    while ((await db.ReadNews.read.next(1)).ids.length) await new Promise(done => setTimeout(done, 100))
     return { time, longest, jobs: jobsManagerStore.registry.pendingJobs.length }
   })
 

@@ -101,8 +101,8 @@ describe.each(TEST_ENGINES)('databases $name', ({ name, start }) => {
   const open = (upgrade = NOTES, database = `test-${++count}`) => connections.open({ database, upgrade })
 
   it.each([
-    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 22, columns: { Contact: 40, Message: 18, MessageReceiver: 8 } },
-    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 22, columns: { File: 9, DicomMetadata: 18, MessageFts: 1 } },
+    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 23, columns: { Contact: 40, Message: 18, MessageReceiver: 8 } },
+    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 23, columns: { File: 9, DicomMetadata: 18, MessageFts: 1 } },
     { schema: JOBS_DB_SCHEMA, version: 8, columns: { Job: 15 } },
     { schema: PUBLIC_DB_SCHEMA, version: 1, columns: { Setting: 2 } },
   ])('makes a new database of version $version', async ({ schema, version, columns }) => {
@@ -126,7 +126,7 @@ describe.each(TEST_ENGINES)('databases $name', ({ name, start }) => {
       schema.map(step => (step.toVersion <= 9 ? { ...step, statements: ['no statement'] } : step)),
       old.name,
     )
-    expect(await versionOf(db)).toBe(22)
+    expect(await versionOf(db)).toBe(23)
     expect(await rowsOf(db, 'SELECT * FROM Block')).toEqual([{ id: '1' }])
     expect(await rowsOf(db, 'PRAGMA table_info(Message)')).toHaveLength(18)
   })

@@ -1,4 +1,5 @@
 import { IS_CONFERENCE } from './main/conferences'
+import { IS_UNREAD } from './main/unread'
 import type { UpgradeStep } from './sql-connection'
 
 // Small tables get their values by position: columns are only ever appended, in a new step.
@@ -257,6 +258,16 @@ const steps = (messageFts: string, forgetDeletedWords: string[] = []): UpgradeSt
   { toVersion: 20, statements: [`CREATE INDEX Message_conference_index ON Message (id) WHERE ${IS_CONFERENCE}`] },
   { toVersion: 21, statements: [1, 2, 3].map(level => column('Contact', `economySector${level}Name TEXT`)) },
   { toVersion: 22, statements: [column('Message', 'linked TEXT')] },
+  {
+    toVersion: 23,
+    statements: [
+      // Marking 100,000 messages would write each of them down there once more.
+      'DROP INDEX IF EXISTS Message_read_index',
+      'DROP INDEX IF EXISTS Message_senderId_read_index',
+      `CREATE INDEX Message_read_index ON Message (senderId, id) WHERE ${IS_UNREAD}`,
+      'CREATE TABLE IF NOT EXISTS ReadNews (id TEXT NOT NULL)',
+    ],
+  },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

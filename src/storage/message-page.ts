@@ -1,4 +1,5 @@
 import { MessageType } from 'src/core/message-enums'
+import { IS_UNREAD, UNREAD_INDEX } from './main/unread'
 import type { ChatFilters, Period } from './records'
 import { getMatchExpression } from './search-text'
 import type { SQLStatement, SQLValue } from './sql-connection'
@@ -77,7 +78,7 @@ type Candidates = { key: 'id' | 'rowid'; source: Part }
 function listCandidates({ chatId, ownId, phrase, filters }: PageRequest): Candidates[] {
   const found: Candidates[] = []
   const isUnread = filters && !filters.read
-  const unread = 'SELECT id FROM Message WHERE read = 0'
+  const unread = `SELECT id FROM Message ${UNREAD_INDEX} WHERE ${IS_UNREAD}`
   if (chatId === ownId) {
     if (isUnread) found.push({ key: 'id', source: [unread] })
   } else if (isUnread) {

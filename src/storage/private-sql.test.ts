@@ -392,17 +392,39 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     expect(await read.countByChatId(ANNA, ME)).toBe(5)
   })
 
-  it('reads thousands of unread messages a few at a time, in their order', async () => {
+  it('marks all of one chat, or everything, and notes what the other devices have to hear', async () => {
+    const from = (id: string, senderId: string, child?: boolean) =>
+      db.Message.create([], qmail(id, { senderId, read: false, child }), [to(id, ME)])
+    await from('a', ANNA)
+    await from('b', 'ben')
+    await from('child', ANNA, true)
+    await db.Message.create([], qmail('out', { read: false }), [to('out')])
+    const { read, update } = db.Message
+    const takeNews = async () => {
+      const { ids, last } = await db.ReadNews.read.next(10)
+      if (ids.length) await db.ReadNews.delete(last)
+      return ids.sort()
+    }
+    await update.readAll(ANNA)
+    expect([await read.allUnreadIds(), await takeNews()]).toEqual([['b'], ['a', 'out']])
+    await update.readAll()
+    expect([await read.allUnreadIds(), await takeNews(), await takeNews()]).toEqual([[], ['b'], []])
+    expect((await read.single('child'))?.read).toBe(false)
+    await update.readAll()
+  })
+
+  it('reads thousands of unread messages a part at a time, in their order', async () => {
     await db.executeStatement('many', {
       statement: `INSERT INTO Message (id, type, createdAt, savedAt, draft, read)
-        WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 12000)
+        WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 24000)
         SELECT 'many ' || i, 'Editor', -i, 0, 0, i % 12 = 0 FROM n`,
     })
     const query = vi.spyOn(db, 'executeQuery')
     const ids = await db.Message.read.allUnreadIds()
-    expect([ids.length, ids[0], ids.at(-1)]).toEqual([11_000, 'many 1', 'many 11999'])
-    const pages = await Promise.all(query.mock.results.map(({ value }) => value))
-    expect(pages.map(({ values }) => values.length)).toEqual([5000, 5000, 1000])
+    expect([ids.length, ids[0], ids.at(-1)]).toEqual([22_000, 'many 1', 'many 23999'])
+    const answers = await Promise.all(query.mock.results.map(({ value }) => value))
+    const longest = Math.max(...answers.map(answer => JSON.stringify(answer).length))
+    expect(longest).toBeLessThan(JSON.stringify(ids).length)
   })
 
   it('follows the delivery to a receiver', async () => {

@@ -11,6 +11,7 @@ import { deletedMessageTable } from './main/deleted-message'
 import { fileTable } from './main/file'
 import { messageTable } from './main/message'
 import { messageReceiverTable } from './main/message-receiver'
+import { readNewsTable } from './main/read-news'
 import { settingTable } from './main/setting'
 import { readRows } from './main/sql'
 import { waitingTable } from './main/waiting'
@@ -50,6 +51,7 @@ export class PrivateSQL extends BaseSQL {
   readonly Chat = chatTable(this, this.Message, this.File)
   readonly MessageReceiver = messageReceiverTable(this)
   readonly DeletedMessage = deletedMessageTable(this)
+  readonly ReadNews = readNewsTable(this)
   readonly OutgoingQmail = waitingTable(this, 'OutgoingQmail')
   readonly QmailNotice = waitingTable(this, 'QmailNotice')
   readonly BridgeSending = waitingTable(this, 'BridgeSending')

@@ -5,11 +5,12 @@ import type { FilesApi } from '../files-api'
 import { getMessagePage, type PageRequest } from '../message-page'
 import type { ChatFilters, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord, Period } from '../records'
 import { getSearchText } from '../search-text'
-import type { SQLRow, SQLStatement, SQLValue } from '../sql-connection'
+import type { SQLStatement, SQLValue } from '../sql-connection'
 import { CHATS_IDS, upsertChat } from './chat'
 import { type fileTable, isSameKind } from './file'
 import { messageDeletion } from './message-deletion'
 import { readByKeys, readRows, type Sql, write } from './sql'
+import { IS_UNREAD, UNREAD_INDEX } from './unread'
 
 const Tables = Adapters.SQLite
 
@@ -17,7 +18,12 @@ const Tables = Adapters.SQLite
 export type MessageTwin = { message: MessageRecord; files: readonly FileRecord[] }
 
 const REINDEX_PAGE = 100
-const UNREAD_PAGE = 5000
+
+/** Over the years there may be 100,000 unread ones. So many rows are looked through at once: others have a turn in between. */
+const READ_PART = 20_000
+const MARK_PART = 50_000
+const UNREAD_TABLE = `Message AS m ${UNREAD_INDEX}`
+const UNREAD = `${UNREAD_TABLE} WHERE ${IS_UNREAD}`
 
 /** The partner's messages, and the user's own that went to the partner. */
 const OF_CHAT = `(m.senderId = ? OR
@@ -62,10 +68,21 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     return row ? Tables.Message.rowToObject(row) : null
   }
 
-  const readIds = async (name: string, condition: string, ...values: SQLValue[]): Promise<string[]> =>
-    (await readAll(name, `SELECT m.id FROM Message m WHERE ${condition} ORDER BY m.rowid`, ...values)).map(
-      row => row.id,
-    )
+  const listUnreadParts = async (size: number): Promise<[first: number, last: number][]> => {
+    const edges = `SELECT min(m.rowid) AS first, max(m.rowid) AS last FROM ${UNREAD}`
+    const { first, last } = await readOne('read.unreadEdges', edges)
+    const count = first === null ? 0 : Math.ceil((last + 1 - first) / size)
+    return Array.from({ length: count }, (_, i) => {
+      const start = first + i * size
+      return [start, Math.min(last, start + size - 1)]
+    })
+  }
+
+  /** As one text: a row for each would take longer than finding them. */
+  const readUnreadIds = async (name: string, condition: string, ...values: SQLValue[]): Promise<string[]> => {
+    const ids = `SELECT id FROM ${UNREAD} AND ${condition} ORDER BY m.rowid`
+    return JSON.parse((await readOne(name, `SELECT json_group_array(id) AS ids FROM (${ids})`, ...values)).ids)
+  }
 
   const readPage = async (name: string, request: PageRequest): Promise<MessageRecord[]> => {
     const phrase = sql.hasSearch ? request.phrase : ''
@@ -195,12 +212,10 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       },
       chatsIds: async (ids: readonly string[]): Promise<string[]> =>
         (await readAll('read.chatsIds', CHATS_IDS, JSON.stringify(ids))).flatMap(({ id }) => id ?? []),
-      unreadIdsByChatId: (chatId: string) =>
-        readIds('read.unreadIdsByChatId', `+m.read = 0 AND +m.child IS NULL AND ${OF_CHAT}`, chatId, chatId),
-      countUnreadByChatId: async (chatId: string): Promise<number> => {
-        const statement = 'SELECT count(*) AS count FROM Message WHERE senderId = ? AND read = 0 AND +child IS NULL'
-        return (await readOne('read.unreadBySenderId', statement, chatId))?.count ?? 0
-      },
+      unreadIdsByChatId: (chatId: string) => readUnreadIds('read.unreadIdsByChatId', OF_CHAT, chatId, chatId),
+      countUnreadByChatId: async (chatId: string): Promise<number> =>
+        (await readOne('read.unreadBySenderId', `SELECT count(*) AS count FROM ${UNREAD} AND senderId = ?`, chatId))
+          ?.count ?? 0,
       hasComRequestByChatId: async (chatId: string): Promise<boolean> =>
         !!(await readOne(
           'read.unresolvedRequestBySenderId',
@@ -209,15 +224,14 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
           chatId,
           ComAccessStage.New,
         )),
-      /** Only of those who have written something unread. */
-      unreadCounts: async (sendersIds: readonly string[]): Promise<Map<string, number>> => {
-        const rows = await readByKeys(
-          sql,
-          'PrivateSQL.Message.read.unreadCounts',
-          sendersIds,
-          places => `SELECT senderId, count(*) AS count FROM Message
-            WHERE senderId IN (${places}) AND read = 0 AND +child IS NULL GROUP BY senderId`,
-        )
+      /** Only of those who have written something unread. Without `sendersIds`, of everybody. */
+      unreadCounts: async (sendersIds?: readonly string[]): Promise<Map<string, number>> => {
+        const count = (condition: string) =>
+          `SELECT senderId, count(*) AS count FROM ${UNREAD} AND ${condition} GROUP BY senderId`
+        const name = 'read.unreadCounts'
+        const rows = sendersIds
+          ? await readByKeys(sql, `PrivateSQL.Message.${name}`, sendersIds, places => count(`senderId IN (${places})`))
+          : await readAll(name, count('senderId IS NOT NULL'))
         return new Map(rows.map(({ senderId, count }) => [senderId, count]))
       },
       /** Which of these wait for an answer to their request. */
@@ -236,21 +250,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         const rows = await readAll('read.allRequesters', statement, MessageType.ComAccess, ComAccessStage.New)
         return rows.map(({ senderId }) => senderId)
       },
-      /** A few at a time: over the years there may be 100,000, and others have a turn in between. */
       allUnreadIds: async (): Promise<string[]> => {
-        const pages: SQLRow[][] = []
-        let last = 0
-        do {
-          const page = await readAll(
-            'read.allUnreadIds',
-            `SELECT rowid AS number, id FROM Message m WHERE m.read = 0 AND m.rowid > ? AND +m.child IS NULL
-              ORDER BY m.rowid LIMIT ${UNREAD_PAGE}`,
-            last,
-          )
-          pages.push(page)
-          last = page.at(-1)?.number
-        } while (pages.at(-1)!.length === UNREAD_PAGE)
-        return pages.flatMap(page => page.map(({ id }) => id))
+        const parts: string[][] = []
+        for (const part of await listUnreadParts(READ_PART))
+          parts.push(await readUnreadIds('read.allUnreadIds', 'm.rowid BETWEEN ? AND ?', ...part))
+        return parts.flat()
       },
       /** Who wrote the messages that link to this one; null for the user. */
       linkersIds: async (id: string): Promise<(string | null)[]> =>
@@ -303,6 +307,20 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         const statement = 'UPDATE Message SET read = ? WHERE id IN (SELECT value FROM json_each(?)) AND read <> ?'
         const values = [read ? 1 : 0, JSON.stringify(ids), read ? 1 : 0]
         await sql.executeTransaction('T PrivateSQL.Message.update.read', [{ statement, values }])
+      },
+      /**
+       * All that is unread, or all of one chat. Each part notes as well that the user's other devices have to hear of it. No
+       * ids leave the database: passing 100,000 takes longer than marking them.
+       */
+      readAll: async (chatId?: string) => {
+        const condition = `${IS_UNREAD} AND m.rowid BETWEEN ? AND ?${chatId ? ` AND ${OF_CHAT}` : ''}`
+        for (const part of await listUnreadParts(MARK_PART)) {
+          const values = chatId ? [...part, chatId, chatId] : part
+          await sql.executeTransaction('T PrivateSQL.Message.update.readAll', [
+            { statement: `INSERT INTO ReadNews SELECT id FROM ${UNREAD_TABLE} WHERE ${condition}`, values },
+            { statement: `UPDATE ${UNREAD_TABLE} SET read = 1 WHERE ${condition}`, values },
+          ])
+        }
       },
       linkedId: (id: string, linkedId: string) =>
         write(sql, 'PrivateSQL.Message.update.linkedId', 'UPDATE Message SET linkedId = ? WHERE id = ?', [

@@ -171,6 +171,11 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     this.unread.remove(messageIds)
   }
 
+  /** Many were marked at once: what isn't unread any more is shown so. */
+  @bind async refreshUnreadMessages(): Promise<void> {
+    this.setRead(await this.unread.load(), true)
+  }
+
   private setRead(ids: readonly string[], read: boolean) {
     this.pages.tellAfterReading(() => this.setRead(ids, read))
     for (const id of ids) for (const message of this.index.getMessages(id)) message.setRead(read)

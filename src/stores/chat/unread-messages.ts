@@ -1,36 +1,81 @@
-import { action, observableRef } from 'mobx'
+import { createAtom } from 'mobx'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 
 type Ids = readonly string[]
 type Change = { ids: Ids; areUnread: boolean }
 
+/** So many are quicker taken out one by one than by making the list anew. */
+const FEW = 10
+
 const isNote = (id: string) => id.startsWith(SELF_MESSAGE_PREFIX)
 
-/** The ids of what nobody has read. They are read once and then follow each change: over the years there may be 100,000. */
+/** In the order in which they came. A copy of 100,000 ids for each one that leaves would take longer than all else. */
+class IdList {
+  private readonly atom = createAtom('UnreadMessages')
+  private known = new Set<string>()
+  private ids: string[] = []
+
+  get shown(): Ids {
+    this.atom.reportObserved()
+    return this.ids
+  }
+
+  /** Answers those that are gone. */
+  reset(ids: Ids): Ids {
+    const before = this.ids
+    this.known = new Set(ids)
+    this.ids = [...this.known]
+    this.atom.reportChanged()
+    return before.filter(id => !this.known.has(id))
+  }
+
+  add(id: string) {
+    if (this.known.has(id)) return
+    this.known.add(id)
+    this.ids.push(id)
+    this.atom.reportChanged()
+  }
+
+  remove(ids: Ids) {
+    const gone = ids.filter(id => this.known.delete(id))
+    if (!gone.length) return
+    if (gone.length > FEW) this.ids = [...this.known]
+    else for (const id of gone) this.ids.splice(this.ids.lastIndexOf(id), 1)
+    this.atom.reportChanged()
+  }
+}
+
+/** The ids of what nobody has read. They are read once and then follow each change. */
 export class UnreadMessages {
-  @observableRef accessor others: Ids = []
-  /** Notes to oneself. */
-  @observableRef accessor notes: Ids = []
-  /** The same ids: a list would have to be searched for each one. */
-  private readonly known = { others: new Set<string>(), notes: new Set<string>() }
+  private readonly lists = { others: new IdList(), notes: new IdList() }
   /** What has changed while they are being read: nobody knows whether the answer holds it. */
-  private readonly missed = new Set<Change[]>()
+  private missed: Change[] | null = null
 
   constructor(private readonly db: Pick<PrivateSQL, 'Message'>) {}
 
-  async load(): Promise<void> {
+  get others(): Ids {
+    return this.lists.others.shown
+  }
+  /** Notes to oneself. */
+  get notes(): Ids {
+    return this.lists.notes.shown
+  }
+
+  /** Answers those that are not unread any more. The newest reading counts. */
+  async load(): Promise<Ids> {
     const missed: Change[] = []
-    this.missed.add(missed)
+    this.missed = missed
     try {
       const ids = await this.db.Message.read.allUnreadIds()
-      this.known.notes = new Set(ids.filter(isNote))
-      this.known.others = new Set(ids.filter(id => !isNote(id)))
+      if (this.missed !== missed) return []
+      const { notes, others } = this.lists
+      const gone = [...notes.reset(ids.filter(isNote)), ...others.reset(ids.filter(id => !isNote(id)))]
+      missed.forEach(change => this.apply(change))
+      return gone
     } finally {
-      this.missed.delete(missed)
+      if (this.missed === missed) this.missed = null
     }
-    missed.forEach(change => this.apply(change))
-    this.show('notes', 'others')
   }
 
   add(id: string) {
@@ -42,19 +87,13 @@ export class UnreadMessages {
   }
 
   private change(change: Change) {
-    for (const missed of this.missed) missed.push(change)
-    const { notes, others } = this.known
-    const before = { notes: notes.size, others: others.size }
+    this.missed?.push(change)
     this.apply(change)
-    if (notes.size !== before.notes) this.show('notes')
-    if (others.size !== before.others) this.show('others')
   }
 
   private apply({ ids, areUnread }: Change) {
-    for (const id of ids) this.known[isNote(id) ? 'notes' : 'others'][areUnread ? 'add' : 'delete'](id)
-  }
-
-  @action private show(...names: ('notes' | 'others')[]) {
-    for (const name of names) this[name] = [...this.known[name]]
+    const { notes, others } = this.lists
+    if (areUnread) for (const id of ids) (isNote(id) ? notes : others).add(id)
+    else for (const list of [notes, others]) list.remove(ids)
   }
 }

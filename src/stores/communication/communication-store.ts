@@ -179,6 +179,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
       this.returned.add(left.filter(qmail => !isWaiting(qmail) && !isMailed(qmail)))
       this.oIsInitialized = true
     })
+    void this.readMarks.tellNews()
   }
 
   /**

@@ -3,6 +3,7 @@ import { bind, log } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
 import type { MessageTwin } from 'src/storage/main/message'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { ContactChanges } from '../contact-books/contact-books-manager'
 import type { SessionStore } from '../session/session-store'
 import type { DeletedMessages } from './deleted-messages'
 
@@ -17,7 +18,7 @@ export class MessageRecords {
     private readonly deletedMessages: DeletedMessages,
   ) {}
 
-  tellContactBooks(changes?: { create?: string[]; update?: string[]; delete?: string[] }) {
+  tellContactBooks(changes: ContactChanges) {
     this.session.contactBooksManagerStore.handleUpdatedContacts(changes).catch(() => undefined)
   }
 

@@ -40,8 +40,10 @@ it('many messages that are read at once are few jobs, and a device with an earli
     const isOld = [from, to].some(({ owner }) => owner.deviceId === old.deviceId)
     deliver(isOld && message ? JSON.stringify({ ...message, alsoRead: undefined }) : data)
   }
+  const makeJobs = vi.spyOn(phone.session.jobsManagerStore, 'savePendingJobs')
   await phone.session.communicationStore.readAllMessages()
-  expect(phone.jobsCount).toBe(2)
+  await vi.waitUntil(() => makeJobs.mock.calls.length)
+  expect(makeJobs.mock.calls.flat(2)).toHaveLength(2)
 
   const [unread, deleted] = [ids[7], ids[8]]
   await phone.session.communicationStore.updateMessageRead(unread, false)
@@ -52,15 +54,21 @@ it('many messages that are read at once are few jobs, and a device with an earli
   expect(told.get(old.deviceId)).toBeGreaterThanOrEqual(MANY)
 })
 
-it('what is marked as read is told to the other devices, also if the app ends in between', async () => {
-  const before = phone.diskSteps
-  phone.onDiskStep = ({ number }) => {
-    if (number > before) phone.kill()
-  }
-  void phone.session.communicationStore.readAllMessages()
-  await vi.waitUntil(() => !phone.isRunning)
-  phone.onDiskStep = () => undefined
-  await phone.start()
-  await world.settle()
-  expect(await desk.db.Message.read.allUnreadIds()).toEqual(await phone.db.Message.read.allUnreadIds())
-})
+it.each([1, 2, 3])(
+  'what is marked as read is told to the other devices, also if the app ends after %i steps',
+  async steps => {
+    const end = phone.diskSteps + steps
+    phone.onDiskStep = ({ number }) => {
+      if (number === end) phone.kill()
+    }
+    void phone.session.communicationStore.readAllMessages()
+    await vi.waitUntil(() => !phone.isRunning)
+    phone.onDiskStep = () => undefined
+    await phone.start()
+    await phone.session.communicationStore.initialize()
+    await vi.waitFor(async () => {
+      await world.settle()
+      for (const device of [phone, desk, old]) expect(await device.db.Message.read.allUnreadIds()).toEqual([])
+    })
+  },
+)

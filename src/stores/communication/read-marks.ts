@@ -1,41 +1,32 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { sliceArrayToChunks } from 'src/storage/media/bytes'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import type { SessionStore } from '../session/session-store'
 import { bindId } from './bound-ids'
 import type { MessageRecords } from './message-records'
 
-/** Over the years there may be 100,000: each step is whole, and leaves others a turn. It is also what one job tells of. */
-const READ_STEP = 10_000
+/** So many one job tells of. Over the years there may be 100,000. */
+const NEWS_STEP = 10_000
 
 /** What the user has read, here and on their other devices. */
 export class ReadMarks {
   readonly _id = makeTraceId('ReadMarks')
+  private readonly telling = new KeyedQueue()
 
   constructor(
     private readonly session: Pick<SessionStore, 'db' | 'userId' | 'chatStore' | 'jobsManagerStore' | 'devicesStore'>,
     private readonly records: MessageRecords,
   ) {}
 
-  /** The other people whose chats show the message. */
-  private async getChatsIdsByMessageId(messageId: string): Promise<string[]> {
-    const [senderId, receivers] = await Promise.all([
-      this.session.db.Message.read.singleSender(messageId),
-      this.session.db.MessageReceiver.read.contactsIdsByMessageId(messageId),
-    ])
-    const ids = new Set([...(senderId ? [senderId] : []), ...receivers])
-    ids.delete(this.session.userId)
-    return [...ids]
-  }
-
   @bind @log('messageId', 'read', 'fromOwnDevice') async updateMessageRead(
     messageId: string,
     read: boolean,
     fromOwnDevice = false,
   ): Promise<void> {
-    await this.session.db.Message.update.read(messageId, read)
+    const { Message } = this.session.db
+    await Message.update.read(messageId, read)
     if (!fromOwnDevice) await this.tellDevices([messageId])
-    this.records.tellContactBooks({ update: await this.getChatsIdsByMessageId(messageId) })
+    this.records.tellContactBooks({ read: await Message.read.chatsIds([messageId]) })
     this.session.chatStore.handleUpdateMessageRead(messageId, read)
   }
 
@@ -46,23 +37,32 @@ export class ReadMarks {
   }
 
   @bind @log('chatId') async readAllMessages(chatId?: string): Promise<void> {
-    const { read, update } = this.session.db.Message
-    const ids = await (chatId ? read.unreadIdsByChatId(chatId) : read.allUnreadIds())
-    if (!ids.length) return
-    const { registry } = this.session.jobsManagerStore
+    const { chatStore, db } = this.session
+    const ids = chatId && (await db.Message.read.unreadIdsByChatId(chatId))
+    if (ids && !ids.length) return
     try {
-      for (const step of sliceArrayToChunks(ids, READ_STEP)) {
-        // What is marked is told, also if the app ends in between: the jobs are stored first, and tell what is marked by
-        // the time they run.
-        await registry.whileBusy(async () => {
-          await this.tellDevices(step)
-          await update.readMultiple(step, true)
-        })
-        this.session.chatStore.handleReadAllMessages(step)
-      }
+      await db.Message.update.readAll(chatId)
+      if (ids) chatStore.handleReadAllMessages(ids)
     } finally {
-      this.records.tellContactBooks(chatId ? { update: [chatId] } : undefined)
+      if (!ids) await chatStore.refreshUnreadMessages() // those that the disk has refused stay
+      this.records.tellContactBooks({ read: chatId ? [chatId] : 'all' })
+      void this.tellNews()
     }
+  }
+
+  /** Nobody waits until the other devices can be told. What the app's end leaves of it, the next start finds. */
+  @bind async tellNews(): Promise<void> {
+    const { db, devicesStore } = this.session
+    const tell = async () => {
+      if (devicesStore && !devicesStore.oDevices.size) return // not known yet
+      for (;;) {
+        const { ids, last } = await db.ReadNews.read.next(NEWS_STEP)
+        if (!ids.length) return
+        await this.tellDevices(ids)
+        await db.ReadNews.delete(last)
+      }
+    }
+    await this.telling.run('', tell).catch(error => console.error('What was read is told later', error))
   }
 
   /**
@@ -81,7 +81,7 @@ export class ReadMarks {
     const ids = marks.flatMap(({ authorId, places }) => places.find(id => isOf(id, authorId)) ?? [])
     if (!ids.length) return
     await db.Message.update.readMultiple(ids, true)
-    this.records.tellContactBooks({ update: await db.Message.read.chatsIds(ids) })
+    this.records.tellContactBooks({ read: await db.Message.read.chatsIds(ids) })
     this.session.chatStore.handleReadAllMessages(ids)
     // The other devices hear of it from the one that keeps them in step.
     if (devicesStore?.cIsCurrentDeviceTransmitter) await this.tellDevices(ids, [fromDeviceId])

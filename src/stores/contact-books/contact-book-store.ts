@@ -12,7 +12,7 @@ export class ContactBookStore extends BaseStore {
   @observableRef accessor oData: ContactBookData
   /** A member is being added or removed. */
   @observable accessor oBusy = false
-  private readonly members: LoadedContacts
+  readonly members: LoadedContacts
 
   constructor(
     data: ContactBookData,

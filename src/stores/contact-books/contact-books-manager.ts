@@ -27,8 +27,13 @@ const DEFAULT_CONTACT_BOOKS = [
 /** A contact book as it travels to the user's other devices. */
 export type SyncedContactBook = ContactBookData & { membersIds: string[] }
 
-/** Ids of contacts whose chats came, changed or went. */
-type ContactChanges = { create?: readonly string[]; update?: readonly string[]; delete?: readonly string[] }
+/** Ids of contacts whose chats came, changed or went, or where only the number of unread messages is another one. */
+export type ContactChanges = {
+  create?: readonly string[]
+  update?: readonly string[]
+  delete?: readonly string[]
+  read?: readonly string[] | 'all'
+}
 
 /** The later one holds where both name somebody. Without a list, everybody is meant. */
 function joinChanges(first?: ContactChanges, next?: ContactChanges): ContactChanges | undefined {
@@ -39,6 +44,7 @@ function joinChanges(first?: ContactChanges, next?: ContactChanges): ContactChan
     create: [...new Set([...(first.create ?? []).filter(id => !deleted.has(id)), ...created])],
     update: [...new Set([...(first.update ?? []), ...(next.update ?? [])])],
     delete: [...new Set([...(first.delete ?? []).filter(id => !created.has(id)), ...deleted])],
+    read: first.read === 'all' || next.read === 'all' ? 'all' : [...(first.read ?? []), ...(next.read ?? [])],
   }
 }
 
@@ -214,11 +220,12 @@ export class ContactBooksManager extends BaseStore {
       await Promise.all([this.initializeChats(), ...books.map(book => book.updateContacts())])
       return
     }
-    const { create = [], update = [], delete: deleted = [] } = changes
+    const { create = [], update = [], delete: deleted = [], read = [] } = changes
     this.chats.remove(deleted)
     const changed = [...create, ...update.filter(this.chats.has)].filter(id => !deleted.includes(id))
     const everybody = [...create, ...update, ...deleted]
     await Promise.all([this.chats.load(changed), ...books.map(book => book.updateContacts(everybody))])
+    await Promise.all([this.chats, ...books.map(({ members }) => members)].map(list => list.countUnread(read)))
   }
 
   @bind @log() openSync() {

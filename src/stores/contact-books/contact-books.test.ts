@@ -223,6 +223,43 @@ it('a slow old reading neither replaces a newer one nor brings a deleted chat ba
   expect([...manager.oChats.values()].map(({ id, localName }) => [id, localName])).toEqual([[ANNA, 'new']])
 })
 
+it('where messages were read, only their number is looked up, and it holds against what was asked before', async () => {
+  const { books, db, contactsStore } = test
+  for (const id of [ANNA, BEN]) await contactsStore.saveContact(id)
+  for (const id of [ANNA, BEN]) await addChat(id)
+  const insert = `INSERT INTO Message (id, type, senderId, createdAt, savedAt, draft, read) VALUES (?, 'Editor', ?, 0, 0, 0, 0)`
+  const values = [ANNA, BEN, BEN].map((senderId, i) => [String(i), senderId])
+  await db.executeTransaction(
+    'unread',
+    values.map(row => ({ statement: insert, values: row })),
+  )
+  await books.handleUpdatedContacts()
+  await bookNamed('Private').createMember(BEN)
+  const readStored = contactsStore.getStoredSearchContacts
+  const read = vi.spyOn(contactsStore, 'getStoredSearchContacts')
+  const counts = () =>
+    [...books.oChats.values(), ...bookNamed('Private').oMembers.values()].map(contact => contact.statuses?.unreadCount)
+  expect(counts()).toEqual([1, 2, 2])
+  await db.Message.update.read('1', true)
+  await books.handleUpdatedContacts({ read: [BEN] })
+  expect(counts()).toEqual([1, 1, 1])
+  expect(read.mock.calls.flat(2)).toEqual([])
+
+  let answer = () => {}
+  read.mockImplementationOnce(async ids => {
+    const old = await readStored(ids)
+    await new Promise<void>(resolve => (answer = resolve))
+    return old
+  })
+  const late = books.handleUpdatedContacts({ update: [ANNA] })
+  await vi.waitUntil(() => read.mock.calls.flat(2).length)
+  await db.Message.update.readAll()
+  await books.handleUpdatedContacts({ read: 'all' })
+  answer()
+  await late
+  expect(counts()).toEqual([0, 0, 0])
+})
+
 it('the chats of messages that come at once are read together, and end as the last one has left them', async () => {
   const { books, db, contactsStore } = test
   for (const id of [ANNA, BEN, CLARA]) await contactsStore.saveContact(id)

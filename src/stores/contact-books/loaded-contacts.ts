@@ -1,22 +1,31 @@
-import { action, observableRef } from 'mobx'
+import { createAtom } from 'mobx'
 import { workSideBySide } from 'src/core/side-by-side'
 import type { ContactsStore, SearchContact } from '../contacts/contacts-store'
+import { ChangingContacts } from './changing-contacts'
 
 /** There may be thousands, each with a profile and a picture to fetch. */
 const SIDE_BY_SIDE = 8
 
+type Source = Pick<ContactsStore, 'getStoredSearchContacts' | 'getLocalSearchContact' | 'getUnreadCounts'>
+
 /** A list of contacts with all that is shown of them. A reading that comes late never replaces a newer one. */
 export class LoadedContacts {
-  @observableRef accessor contacts: ReadonlyMap<string, SearchContact> = new Map()
+  private readonly atom = createAtom('LoadedContacts')
+  private readonly shown = new ChangingContacts()
   private count = 0
   /** By contact: the number of the newest reading that runs, and of the one that is shown or ended by a removal. */
   private readonly running = new Map<string, number>()
   private readonly settled = new Map<string, number>()
 
-  constructor(private readonly source: Pick<ContactsStore, 'getStoredSearchContacts' | 'getLocalSearchContact'>) {}
+  constructor(private readonly source: Source) {}
+
+  get contacts(): ReadonlyMap<string, SearchContact> {
+    this.atom.reportObserved()
+    return this.shown
+  }
 
   /** Whether a contact is shown, or about to be. */
-  has = (id: string) => this.contacts.has(id) || this.running.has(id)
+  has = (id: string) => this.shown.has(id) || this.running.has(id)
 
   async load(ids: Iterable<string>): Promise<void> {
     const reading = ++this.count
@@ -41,10 +50,30 @@ export class LoadedContacts {
     }
   }
 
+  /** Reads only how much is unread, of some or of all. */
+  async countUnread(ids: readonly string[] | 'all'): Promise<void> {
+    const asked = ids === 'all' ? [...this.shown.keys()] : ids.filter(id => this.shown.has(id))
+    if (!asked.length) return
+    const late = asked.filter(id => this.running.has(id)) // what is on its way may be older
+    const reading = ++this.count
+    const counts = await this.source.getUnreadCounts(ids === 'all' ? undefined : asked)
+    const changed = asked.flatMap((id): [string, SearchContact][] => {
+      const contact = this.shown.get(id)
+      const unreadCount = counts.get(id) ?? 0
+      if (!contact || contact.statuses?.unreadCount === unreadCount) return []
+      return [[id, { ...contact, statuses: { ...contact.statuses, unreadCount } }]]
+    })
+    this.show(reading, changed)
+    if (late.length) await this.load(late)
+  }
+
   private show(reading: number, loaded: (readonly [string, SearchContact])[]) {
     const current = loaded.filter(([id]) => reading > (this.settled.get(id) ?? 0))
-    for (const [id] of current) this.settled.set(id, reading)
-    if (current.length) this.change(contacts => current.forEach(([id, contact]) => contacts.set(id, contact)))
+    for (const [id, contact] of current) {
+      this.settled.set(id, reading)
+      this.shown.set(id, contact)
+    }
+    if (current.length) this.atom.reportChanged()
   }
 
   remove(ids: readonly string[]) {
@@ -52,19 +81,13 @@ export class LoadedContacts {
       this.running.delete(id)
       this.settled.set(id, this.count)
     }
-    if (ids.some(id => this.contacts.has(id))) this.change(contacts => ids.forEach(id => contacts.delete(id)))
+    if (ids.filter(id => this.shown.delete(id)).length) this.atom.reportChanged()
   }
 
   /** Shows exactly these contacts. */
   async reset(ids: readonly string[]): Promise<void> {
     const wanted = new Set(ids)
-    this.remove([...this.contacts.keys(), ...this.running.keys()].filter(id => !wanted.has(id)))
+    this.remove([...this.shown.keys(), ...this.running.keys()].filter(id => !wanted.has(id)))
     await this.load(wanted)
-  }
-
-  @action private change(work: (contacts: Map<string, SearchContact>) => void) {
-    const contacts = new Map(this.contacts)
-    work(contacts)
-    this.contacts = contacts
   }
 }

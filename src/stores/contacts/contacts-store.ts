@@ -213,6 +213,11 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     return new Map(withStatuses)
   }
 
+  /** Without `ids`: of everybody who has written something that is unread. */
+  @bind getUnreadCounts(ids?: readonly string[]): Promise<Map<string, number>> {
+    return this._session.db.Message.read.unreadCounts(ids)
+  }
+
   /** Of somebody who came with a list. */
   @bind readPictures(id: string): Promise<Pick<ShortContact, 'avatar' | 'localAvatar'>> {
     return this.table.read.pictures(id)

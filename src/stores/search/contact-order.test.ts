@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/account-types'
+import { ChangingContacts } from '../contact-books/changing-contacts'
 import type { SearchContact } from '../contacts/contacts-store'
 import { ContactOrder } from './contact-order'
 
@@ -9,11 +10,12 @@ const newestFirst = (a: SearchContact, b: SearchContact) => b.updatedAt - a.upda
 
 it('contacts that come, change or go find their places; of thousands of others, few are compared', () => {
   const times = Array.from({ length: MANY }, (_, i) => (i * 7919) % MANY)
-  const contacts = new Map(times.map((time, i) => [String(i), make(String(i), time)]))
+  const contacts = new ChangingContacts()
+  times.forEach((time, i) => contacts.set(String(i), make(String(i), time)))
   const compare = vi.fn(newestFirst)
   const prepare = vi.fn()
   const order = new ContactOrder()
-  const sort = () => order.sort(new Map(contacts), compare, prepare)
+  const sort = () => order.sort(contacts, compare, prepare)
   const isRight = () => expect(sort()).toEqual([...contacts.values()].sort(newestFirst))
   isRight()
   compare.mockClear()
