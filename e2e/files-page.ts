@@ -1,13 +1,22 @@
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { DuplicateInstanceProbe } from 'src/storage/duplicate-instance-probe'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 import { ZipService } from 'src/storage/zip-service'
 
 const reported: object[] = []
 LocalEvents.subscribe({ type: LocalEventType.Error, callback: ({ payload }) => reported.push(payload.error) })
 
-const storage = { isWeb: Environment.isWeb, AppFiles, createFilesApi, desktopApi, reported, ZipService }
+const storage = {
+  isWeb: Environment.isWeb,
+  AppFiles,
+  createFilesApi,
+  desktopApi,
+  reported,
+  ZipService,
+  DuplicateInstanceProbe,
+}
 export type Storage = typeof storage
 
 Object.assign(globalThis, { storage })

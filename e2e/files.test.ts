@@ -333,6 +333,37 @@ describe('in the browser', () => {
     await close()
   })
 
+  test.each([
+    ['still arrives', 0, 1],
+    ['has been waiting for its sender', 2000, 0],
+  ])('who closes the tab leaves no file there, but for the piece of one that %s', async (_, idleMs, left) => {
+    const { page, close } = await openNormalWindow()
+    await page.evaluate(
+      async ([user, day, idleMs]) => {
+        await storage.DuplicateInstanceProbe.deleteAtEnd()
+        await storage.AppFiles.createUserDir(user)
+        const files = storage.createFilesApi(user)
+        for (const name of ['arrived', 'half']) await files.writeSegment(name, 0, new ArrayBuffer(1_000_000))
+        await files.composeSegments('arrived', day, 'text/plain')
+        await new Promise(resolve => setTimeout(resolve, idleMs))
+      },
+      [USER, DAY, idleMs] as const,
+    )
+    const next = await page.context().newPage()
+    await next.goto(`${site.url}/favicon.svg`)
+    await page.close()
+    const countFiles = () =>
+      next.evaluate(async () => {
+        const root = await navigator.storage.getDirectory()
+        const folder = await root.getDirectoryHandle('received').catch(() => null)
+        let count = 0
+        if (folder) for await (const _ of (folder as any).keys()) count++
+        return count
+      })
+    await expect.poll(countFiles).toBeLessThanOrEqual(left)
+    await close()
+  })
+
   test('a file that finds no room is an error, and what was stored stays readable', async () => {
     const { page } = device
     const write = (size: number, letter: string) =>

@@ -154,7 +154,15 @@ export const receivedFiles = {
   prepareEnd: () =>
     orNothing(async () => {
       const root = await navigator.storage.getDirectory()
-      return () => void root.removeEntry(FOLDER, { recursive: true }).catch(() => undefined)
+      const folder = await openFolder()
+      return () => {
+        void orNothing(() => root.removeEntry(FOLDER, { recursive: true }))
+        // The folder stays while a file in it is still written to: then the others go one by one.
+        const names = [...arriving.values(), ...complete.values()].flatMap(file =>
+          'names' in file ? file.names : file.name,
+        )
+        for (const name of new Set(names)) void orNothing(() => folder.removeEntry(name))
+      }
     }),
 
   /** Of an earlier run. */

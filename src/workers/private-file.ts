@@ -7,6 +7,10 @@ type SyncFile = {
 
 const open = new Map<string, Promise<SyncFile>>()
 
+/** No file is open while its sender is away: an open one can't be deleted when the tab is closed. */
+const IDLE_MS = 1000
+const closing = new Map<string, ReturnType<typeof setTimeout>>()
+
 async function openFolder(name: string): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory()
   return root.getDirectoryHandle(name, { create: true })
@@ -22,16 +26,20 @@ export type PrivatePiece = { folder: string; name: string; offset: number; data:
 
 /** Fails unless all of it is there. */
 export async function writePrivateFile({ folder, name, offset, data }: PrivatePiece): Promise<void> {
+  clearTimeout(closing.get(name))
   const opening = open.get(name) ?? openFile(folder, name)
   open.set(name, opening)
   const file = await opening.catch(error => {
     open.delete(name)
     throw error
   })
+  closing.set(name, setTimeout(closePrivateFile, IDLE_MS, name))
   if (file.write(data, { at: offset }) !== data.length) throw new Error('No space left')
 }
 
 export async function closePrivateFile(name: string): Promise<void> {
+  clearTimeout(closing.get(name))
+  closing.delete(name)
   const file = await open.get(name)
   open.delete(name)
   file?.close()
