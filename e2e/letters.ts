@@ -68,12 +68,6 @@ const LETTERS: Letter[] = [
     html: '<p>Ramipril\u00a0\u00a0 1-0-1\u00a0\u00a0 10 days</p>',
   },
   {
-    // Wherever a line ends, and in narrow columns.
-    html: `${range(30)
-      .map(i => `<p>${'.'.repeat(i)} Take 1-0-1 and 2-0-2 from 2031-05-14, then 3.5-4.5 mg</p>`)
-      .join('')}<table>${cells(['Ramipril', '1-0-1', '2031-05-14', 'Hypertension', 'Breakfast', 'Physician'])}</table>`,
-  },
-  {
     // A quoted mail, as wide as the sheet.
     html: `<blockquote dir="ltr"><table>${cells(VALUES.slice(0, 9), 'th')}${cells(range(9).map(i => (30_000.25 + i).toFixed(2)))}</table></blockquote>`,
   },

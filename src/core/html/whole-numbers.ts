@@ -27,7 +27,7 @@ const MAX_LENGTH = 30
 
 type Part = { start: number; end: number }
 
-export const findNumbers = (text: string): Part[] =>
+const findNumbers = (text: string): Part[] =>
   Array.from(text.matchAll(PARTED), ({ 0: number, index }) => ({ start: index, end: index + number.length })).filter(
     ({ start, end }) => end - start <= MAX_LENGTH,
   )

@@ -22,7 +22,6 @@ import { loadFieldLanguage } from './field-languages'
 import { FONTS } from './fonts'
 import { FIELD_OPTIONS, MENUS } from './field-options'
 import { readClipboard } from './read-clipboard'
-import { leaveRoomForNumbers, ROOM_STYLES } from './room-for-numbers'
 import { markPauses, watchUndoing } from './undoing'
 import letterStyles from 'src/core/html/letter.css?inline'
 import textStyles from './text.css?inline'
@@ -220,7 +219,7 @@ export async function createField({ holder, language, actions, events, chosen }:
     font_family_formats: FONTS.map(([name, stack]) => `${name ?? translate('buttons.default')}=${stack}`).join(';'),
     iframe_aria_text: label,
     emoticons_database_url: emojis,
-    content_style: [fontStyles, roles, letterStyles, textStyles, ROOM_STYLES, tileStyles, tileIcons].join('\n'),
+    content_style: [fontStyles, roles, letterStyles, textStyles, tileStyles, tileIcons].join('\n'),
     menu: Object.fromEntries(
       menus.map(([name, items]) => [name, { title: translate(`content.labels.editor_menu_${name}`), items }]),
     ),
@@ -236,6 +235,5 @@ export async function createField({ holder, language, actions, events, chosen }:
   body.setAttribute('aria-description', editor.translate('Rich Text Area. Press ALT-0 for help.'))
   editor.iframeElement!.title = label
   hearPresses(editor.getWin())
-  leaveRoomForNumbers(editor)
   return toField(editor)
 }
