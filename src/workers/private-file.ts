@@ -33,7 +33,10 @@ export async function writePrivateFile({ folder, name, offset, data }: PrivatePi
     open.delete(name)
     throw error
   })
-  closing.set(name, setTimeout(closePrivateFile, IDLE_MS, name))
+  closing.set(
+    name,
+    setTimeout(() => void closePrivateFile(name), IDLE_MS),
+  )
   if (file.write(data, { at: offset }) !== data.length) throw new Error('No space left')
 }
 
