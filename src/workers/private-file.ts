@@ -33,10 +33,9 @@ export async function writePrivateFile({ folder, name, offset, data }: PrivatePi
     open.delete(name)
     throw error
   })
-  closing.set(
-    name,
-    setTimeout(() => void closePrivateFile(name), IDLE_MS),
-  )
+  clearTimeout(closing.get(name)) // another write may have waited for the same file
+  const timer = setTimeout(() => void closePrivateFile(name), IDLE_MS)
+  closing.set(name, timer)
   if (file.write(data, { at: offset }) !== data.length) throw new Error('No space left')
 }
 
