@@ -1,6 +1,7 @@
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { readImages } from 'src/imaging/files/read-images'
 import { DuplicateInstanceProbe } from 'src/storage/duplicate-instance-probe'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 import { ZipService } from 'src/storage/zip-service'
@@ -16,6 +17,7 @@ const storage = {
   reported,
   ZipService,
   DuplicateInstanceProbe,
+  readImages,
 }
 export type Storage = typeof storage
 

@@ -11,7 +11,8 @@ import { startShell } from '../shell/start.ts'
 import type { Storage } from './files-page.ts'
 import { servePageModule } from './page-module.ts'
 import { createPhone } from './phone-bridge.ts'
-import { still } from './waiting.ts'
+import { slice } from './sample-images.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 declare const storage: Storage
 
@@ -333,25 +334,30 @@ describe('in the browser', () => {
     await close()
   })
 
-  test.each([
-    ['still arrives', 0, 1],
-    ['has been waiting for its sender', 2000, 0],
-  ])('who closes the tab leaves no file there, but for the piece of one that %s', async (_, idleMs, left) => {
+  test('who closes the tab leaves no file there, but for the piece of one that arrives in that second', async () => {
     const { page, close } = await openNormalWindow()
     await page.evaluate(
-      async ([user, day, idleMs]) => {
+      async ([user, day, image]) => {
         await storage.DuplicateInstanceProbe.deleteAtEnd()
         await storage.AppFiles.createUserDir(user)
         const files = storage.createFilesApi(user)
-        for (const name of ['arrived', 'half']) await files.writeSegment(name, 0, new ArrayBuffer(1_000_000))
-        await files.composeSegments('arrived', day, 'text/plain')
-        await new Promise(resolve => setTimeout(resolve, idleMs))
+        const arrive = (name: string) => files.writeSegment(name, 0, new ArrayBuffer(1_000_000))
+        await arrive('whole')
+        await files.composeSegments('whole', day, 'text/plain')
+        await arrive('waiting')
+        // Of a study that is being attached, one image is read, and the next one takes long.
+        const open = [() => new Blob([new Uint8Array(image)]), () => new Promise<Blob>(() => undefined)]
+        const sources = open.map((open, index) => ({ path: String(index), size: image.length, open }))
+        await new Promise<void>(resolve => {
+          void storage.readImages(sources, { onProgress: () => resolve(), isOver: () => false })
+        })
+        await new Promise(resolve => setTimeout(resolve, 2000))
+        await arrive('arriving')
       },
-      [USER, DAY, idleMs] as const,
+      [USER, DAY, [...slice(1, 1)]] as const,
     )
     const next = await page.context().newPage()
     await next.goto(`${site.url}/favicon.svg`)
-    await page.close()
     const countFiles = () =>
       next.evaluate(async () => {
         const root = await navigator.storage.getDirectory()
@@ -360,7 +366,9 @@ describe('in the browser', () => {
         if (folder) for await (const _ of (folder as any).keys()) count++
         return count
       })
-    await expect.poll(countFiles).toBeLessThanOrEqual(left)
+    expect(await outcomeOf(countFiles())).toBe(4)
+    await page.close()
+    await expect.poll(countFiles).toBeLessThanOrEqual(1)
     await close()
   })
 

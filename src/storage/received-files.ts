@@ -16,11 +16,16 @@ const arriving = new Map<string, Arriving>()
 const complete = new Map<string, { names: readonly string[]; content: Blob; hash?: string | null }>()
 /** Contents that are nowhere yet, but lie in private files already. */
 const composed = new WeakMap<Blob, readonly string[]>()
+/** All private files that may be there: what a study was copied into belongs to no path until it is attached. */
+const written = new Set<string>()
 let supported: Promise<boolean> | undefined
 
 const openFolder = async () => (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER, { create: true })
 
-const removeFile = (name: string) => orNothing(async () => (await openFolder()).removeEntry(name))
+async function removeFile(name: string) {
+  await orNothing(async () => (await openFolder()).removeEntry(name))
+  written.delete(name)
+}
 
 /** Neighbours that lie side by side are one piece. */
 function findPieces({ segments }: Arriving): { start: number; end: number }[] {
@@ -66,6 +71,7 @@ export const receivedFiles = {
   async write(path: string, segment: number, memory: ArrayBuffer): Promise<void> {
     const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }
     arriving.set(path, file)
+    written.add(file.name)
     const start = file.size
     const end = start + memory.byteLength
     file.size = end
@@ -97,6 +103,7 @@ export const receivedFiles = {
   /** A copy of a file that its owner may change or delete. */
   async copy(blob: Blob, path: string, onProgress?: OnProgress): Promise<void> {
     const name = crypto.randomUUID()
+    written.add(name)
     const { port1: news, port2: teller } = new MessageChannel()
     news.onmessage = ({ data }) => onProgress?.(data)
     try {
@@ -114,6 +121,7 @@ export const receivedFiles = {
   /** For those who write private files themselves. */
   folder: FOLDER,
   openStored,
+  noteWritten: (name: string) => void written.add(name),
 
   /** Tells that a content lies in these private files: storing it copies nothing. */
   setPlace(content: Blob, names: readonly string[]) {
@@ -158,10 +166,7 @@ export const receivedFiles = {
       return () => {
         void orNothing(() => root.removeEntry(FOLDER, { recursive: true }))
         // The folder stays while a file in it is still written to: then the others go one by one.
-        const names = [...arriving.values(), ...complete.values()].flatMap(file =>
-          'names' in file ? file.names : file.name,
-        )
-        for (const name of new Set(names)) void orNothing(() => folder.removeEntry(name))
+        for (const name of written) void orNothing(() => folder.removeEntry(name))
       }
     }),
 

@@ -75,6 +75,7 @@ async function readSource({ open }: ImageSource, batch: string, folder: string |
   try {
     const file = await open()
     const read = await imageWorker.run('readImage', { file, batch, folder })
+    if (read.kind === 'image' && read.place) receivedFiles.noteWritten(read.place.name)
     // What has been copied, or is no image, needn't be kept.
     if (read.kind !== 'image' || read.place) return { read }
     return { read, blob: read.head ? new Blob([read.head, file]) : file }
