@@ -98,6 +98,11 @@ test('a document opens with its pages in their order, and the arrows lead to the
   expect((await readStillBox(pages.first())).x).toBe(0) // else its first letters could not be scrolled to
   await page.getByRole('dialog').getByRole('button', { name: 'Next' }).click()
   await page.getByRole('dialog', { name: 'licence.png' }).waitFor()
+
+  // The form behind is out of reach: Tab leads round the buttons, and Escape is heard from each of them.
+  for (let stop = 0; stop < 12; stop++) await page.keyboard.press('Tab')
+  await page.keyboard.press('Escape')
+  await page.locator('main [aria-label*="certificate.pdf"]:focus').waitFor()
 })
 
 test('the password estimator is fetched for the first password of eight characters, and rates it', async () => {

@@ -1,9 +1,9 @@
+import { Dialog } from '@ariakit/react/dialog'
 import { useEffect, useRef, useState } from 'react'
 import type { UploadedFile } from 'src/core/media/uploaded-file'
 import { IconButton } from '../IconButton/IconButton'
 import { PageSelector } from '../PageSelector/PageSelector'
 import { Portal, PortalTarget } from '../Portal/Portal'
-import { useBorrowedFocus } from '../use-borrowed-focus'
 import { useTranslation } from '../use-translation'
 import styles from './DocumentsPreviewSlider.module.css'
 import { getRecommendedZoom, ZOOM } from './recommended-zoom'
@@ -17,7 +17,6 @@ const readWindowSize = () => ({ width: window.innerWidth, height: window.innerHe
 export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props) {
   const t = useTranslation()
   const layer = useRef<HTMLDivElement>(null)
-  useBorrowedFocus(layer)
   const [page, setPage] = useState(files.findIndex(({ id }) => id === selectedFileId) + 1)
   const [size, setSize] = useState(readWindowSize)
   const [chosenZoom, setChosenZoom] = useState<number | null>(null)
@@ -36,25 +35,28 @@ export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props
 
   return (
     <Portal target={PortalTarget.DocumentsSlider}>
-      <div
+      <Dialog
+        open
+        onClose={onClose}
+        portal={false}
+        backdrop={false}
+        preventBodyScroll={false}
+        getPersistentElements={() => document.querySelectorAll(`#${PortalTarget.Notification}`)}
         ref={layer}
-        role="dialog"
+        initialFocus={layer}
         aria-modal="true"
         aria-label={file?.name}
-        tabIndex={-1}
         className={styles.slider}
-        onKeyDown={event => {
-          // The form behind may stand in a dialog of its own.
-          event.stopPropagation()
-          if (event.key === 'Escape') onClose()
-        }}
+        // The form behind may stand in a dialog of its own.
+        onKeyDown={event => event.stopPropagation()}
       >
         <div className={styles.pages}>
           {file?.previewImages.map(({ id, src, width, height }) => (
             <img key={id} src={src} alt={file.name} width={width * zoom} height={height * zoom} />
           ))}
         </div>
-        <div className={styles.toolbar}>
+        {/* Marked as what closes it: else Ariakit adds a hidden button with an English name. */}
+        <div data-dialog-dismiss="" className={styles.toolbar}>
           <div className={styles.zoom}>
             <IconButton
               icon="zoomOut"
@@ -80,7 +82,7 @@ export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props
           />
           <IconButton icon="times" tooltipText={t('buttons.close')} onClick={onClose} />
         </div>
-      </div>
+      </Dialog>
     </Portal>
   )
 }
