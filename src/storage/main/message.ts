@@ -41,6 +41,9 @@ const indexText = (id: string, text: string): SQLStatement => ({
   values: [text, id],
 })
 
+/** All devices of a user note the same call: where one of them has missed it, another one may have taken it. */
+const DELETE_MISSED = "DELETE FROM Message WHERE id = ? AND type = 'Call' AND cDuration IS NULL"
+
 const updateRead = (id: string, read: boolean): SQLStatement => ({
   statement: 'UPDATE Message SET read = ? WHERE id = ?',
   values: [read ? 1 : 0, id],
@@ -106,11 +109,12 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     receivers: readonly MessageReceiverRecord[],
     files: readonly FileRecord[],
   ): SQLStatement[] => {
-    const { id, type, eHtml } = message
+    const { id, type, eHtml, cDuration, child } = message
     // A deleted message that arrives again stays deleted, with all that belonged to it.
     const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
     const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
     return [
+      ...(type === MessageType.Call && cDuration && !child ? [{ statement: DELETE_MISSED, values: [id] }] : []),
       insert('Message', Tables.Message.objectToRow(message)),
       ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
       ...files.map(file => insert('File', Tables.File.objectToRow(file))),
@@ -129,8 +133,9 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
 
   return {
     /**
-     * Stores a message with everything that belongs to it, or nothing. What is there already stays as it is; only a copy
-     * that another message brought along as its linked one gives way when `replacesQuotation` is set.
+     * Stores a message with everything that belongs to it, or nothing. What is there already stays as it is; only a missed
+     * call gives way to the talk, and a copy that another message brought along as its linked one when `replacesQuotation`
+     * is set.
      */
     create: async (
       chats: readonly ChatRecord[],

@@ -170,6 +170,16 @@ it('a call is shown by its newest record; others take the place of the older one
   expect(shownIds()![0]).toBe('call 6')
 })
 
+it('a call that was missed here, and taken on another own device, is shown as the talk that it was, and is unread no more', async () => {
+  const { chat, store } = test
+  const call = { id: 'call', senderId: ANNA, type: MessageType.Call, cCallId: 'c' }
+  await store({ ...call, read: false })
+  await Promise.all([chat.getMessages(true), chat.updateUnreadMessages()])
+  expect(chat.oUnreadMessages).toEqual(['call'])
+  chat.handleNewMessage(await store({ ...call, cDuration: 5 }), [ANNA])
+  expect([chat.oResults!.messages.map(({ data }) => data.cDuration), chat.oUnreadMessages]).toEqual([[5], []])
+})
+
 it('files of a deleted message are no longer looked at', () => {
   const { chat, session } = test
   const close = vi.fn()

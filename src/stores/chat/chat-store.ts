@@ -127,6 +127,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   // News
 
   @actionBound handleNewMessage(message: MessageRecord, chatsIds: readonly string[]) {
+    if (message.cDuration) this.handleDeleteMessages([message.id]) // it may have stood here as a missed call
     if (!message.read && !message.child) this.unread.add(message.id)
     this.showNewMessage(message, chatsIds)
   }

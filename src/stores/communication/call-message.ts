@@ -41,6 +41,9 @@ function getAge(history: CallHistory, now: number): number {
   return times.length ? Math.max(0, now - Math.max(...times)) : 0
 }
 
+/** Another own device may have more to tell of it. */
+export const isWithoutTalk = ({ type, cDuration }: MessageRecord) => type === MessageType.Call && !cDuration
+
 /** `savedAt` is now by the server's clock, `now` by the one of this device, as in the history. */
 export function makeCallMessage(call: EndedCall, ownId: string, savedAt: number, now: number): MessageRecord {
   const { callId, remoteSenderId, receiverId, historyData, declined, merged, messageId = crypto.randomUUID() } = call

@@ -9,6 +9,7 @@ import type { SessionStore } from '../session/session-store'
 import { getServerTime } from '../server-time'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
 import { bindId, getTextDigest, renameFiles } from './bound-ids'
+import { isWithoutTalk } from './call-message'
 import type { MessageAnnouncer } from './message-announcer'
 import type { MessageDeliveries } from './message-deliveries'
 import type { MessageIds } from './message-ids'
@@ -117,8 +118,9 @@ export class ReceivedMessages {
   ) {
     const stored = await this.session.db.Message.read.single(message.id)
     const isQuotation = !!stored?.child && !payload.child
+    const isTalk = fromDevice.internal && !payload.child && !!message.cDuration && !!stored && isWithoutTalk(stored)
     // An earlier run may have ended between the message and its jobs.
-    if (stored && !isQuotation) {
+    if (stored && !isQuotation && !isTalk) {
       // Another device was faster, and may have known less of its delivery.
       if (fromDevice.internal && !payload.child)
         await this.updateReceivedMessageStatuses(

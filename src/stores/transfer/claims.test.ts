@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
 import { PDF_MIME } from 'src/core/media/file-types'
-import { ComAccessStage } from 'src/core/message-enums'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { getTextDigest } from '../communication/bound-ids'
 import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
@@ -475,6 +475,17 @@ it('however much somebody asks for at once, little of it is kept', async () => {
 it('nobody adds a message to the records of a call', async () => {
   await bring(clara, makePayload({ senderId: CLARA, cCallId: randomUUID() }))
   expect(await readFrom(ben, CLARA)).toEqual([expect.not.objectContaining({ cCallId: expect.anything() })])
+})
+
+it.each([MessageType.Editor, MessageType.Call])('who was missed does not turn that into a talk (%s)', async type => {
+  const id = randomUUID()
+  const { ask, say } = forge(world, clara, ben)
+  await ask(id) // before: of what is there already no content is heard
+  await ben.session.communicationStore.createCallMessage(randomUUID(), CLARA, BEN, {}, false, false, id)
+  const message = { id, type, senderId: CLARA, createdAt: 1, cDuration: 5000 }
+  await say(PeerMessageType.MessageContent, { payload: { ...makePayload({}), message } })
+  expect(await readFrom(ben, CLARA)).toEqual([expect.not.objectContaining({ cDuration: 5000 })])
+  expect((await ben.db.Chat.read.single(CLARA))?.lastEvent).toEqual({ type: 'MissedCall' })
 })
 
 it("an own device of an earlier version, which names no author, doesn't bring a deleted message back", async () => {

@@ -1,9 +1,12 @@
+import { randomUUID } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
 import { DeliverStatus } from 'src/core/message-enums'
+import { CallHistoryEventType } from 'src/core/record-enums'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
+const { Start, Stop } = CallHistoryEventType
 
 let world: TestWorld
 /** Anna writes on her phone; her desk delivers for it while it is online. */
@@ -398,6 +401,31 @@ it('a copy that comes late does not stand in the list of chats as the newest mes
   for (const device of [phone, desk]) {
     expect(JSON.stringify((await device.db.Chat.read.single(BEN))?.lastEvent)).toContain('Give 5 mg')
     expect(await device.db.Message.read.idsByChat(BEN)).toHaveLength(2)
+  }
+})
+
+const CALL_ID = randomUUID()
+async function noteCall(device: TestDevice, duration = 0) {
+  const events = [Start, Stop].map((type, i) => ({ type, time: Date.now() + i * duration }))
+  const history = { [ANNA]: duration ? events : [] }
+  const { createCallMessage } = device.session.communicationStore
+  await createCallMessage(randomUUID(), BEN, ANNA, history, false, false, CALL_ID)
+}
+const TALK = { cDuration: 5000, read: true }
+it.each([
+  ['was taken on the phone while the desk was off', async () => desk.kill(), 5000, TALK, 'InCall'],
+  ['was taken on the phone, to which the desk told meanwhile', () => world.settle(), 5000, TALK, 'InCall'],
+  ['was missed on the phone, too', async () => desk.kill(), 0, { read: false }, 'MissedCall'],
+])('a call that the desk has missed, and that %s, reads so on both', async (_, goOn, duration, expected, event) => {
+  for (const device of [phone, desk]) await device.start()
+  await noteCall(desk)
+  await goOn()
+  await noteCall(phone, duration)
+  if (!desk.isRunning) await desk.start()
+  await world.settle()
+  for (const device of [phone, desk]) {
+    expect({ cDuration: 0, ...(await device.read(CALL_ID)) }).toMatchObject({ cDuration: 0, ...expected })
+    expect((await device.db.Chat.read.single(BEN))?.lastEvent?.type).toBe(event)
   }
 })
 

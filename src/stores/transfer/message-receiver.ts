@@ -5,6 +5,7 @@ import { KeyedQueue } from 'src/core/keyed-queue'
 import { MessageType } from 'src/core/message-enums'
 import { isDiskFull } from 'src/core/system-failures'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
+import { isWithoutTalk } from '../communication/call-message'
 import type { Quotation } from '../communication/received-messages'
 import type { SessionStore } from '../session/session-store'
 import { ItemReceiver } from './item-receiver'
@@ -235,10 +236,14 @@ export class MessageReceiver extends BaseStore {
     return true
   }
 
-  /** A copy that came along with another message is no substitute for the message itself. */
+  /**
+   * A copy that came along with another message is no substitute for the message itself, nor is a call that was missed here
+   * for the talk on another own device.
+   */
   private async isHeld(): Promise<boolean> {
     const message = await this.db.Message.read.single(this.messageId)
-    return message !== null && (this.request.child || !message.child)
+    if (!message || this.request.child) return message !== null
+    return !message.child && !(this._transceiver.internal && isWithoutTalk(message))
   }
 
   confirm() {
