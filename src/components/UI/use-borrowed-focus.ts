@@ -37,7 +37,10 @@ export const hasFocusAround = (element: Element) =>
 
 type Takes = boolean | ((box: HTMLElement, lender: Element | null) => boolean)
 
-/** Takes the focus while the element is shown, if at all, and gives it back when the element goes with it. */
+/**
+ * Takes the focus while the element is shown, if at all, and gives it back when the element goes with it. `Modal` needs it
+ * without Ariakit, and the popups that open one must be known here.
+ */
 export function useBorrowedFocus<T extends HTMLElement>(element: RefObject<T | null>, takesFocus: Takes = true) {
   const [loan] = useState<Loan>(() => {
     const lender = findFocus()

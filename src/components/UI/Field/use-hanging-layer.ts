@@ -6,7 +6,8 @@ const MIN_ROOM = 260
 
 /**
  * Hangs a layer on the line of its field. Dialogs and scroll areas would cut off what is merely placed below, so it has
- * a fixed position; the style sheet reads its measures from --width and --room.
+ * a fixed position; the style sheet reads its measures from --width and --room. With Ariakit's popover, opening a list
+ * would take twice the work.
  */
 export function useHangingLayer(): RefObject<HTMLDivElement | null> {
   const layer = useRef<HTMLDivElement>(null)

@@ -58,6 +58,8 @@ function useCoveredPanel(container: HTMLElement | null) {
 /**
  * What opens without a press of the person here is no trap: it leaves the focus to what it doesn't cover, no key that was
  * meant for something else answers it, and its buttons wait until a press that is on its way has arrived.
+ *
+ * The sign-in loads it: Ariakit's dialog would add 19 KB to that.
  */
 export function Modal(props: ModalProps) {
   const { onClose, disablePortal } = props

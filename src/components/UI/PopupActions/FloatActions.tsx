@@ -45,7 +45,10 @@ function limitTo(room: { width: number; height: number }, popup: HTMLElement) {
   popup.classList.toggle(styles.scrolls, height > room.height || width > room.width)
 }
 
-/** The popup by itself: `PopupActions` opens it from a button, `ContextMenu` at the pointer. */
+/**
+ * The popup by itself: `PopupActions` opens it from a button, `ContextMenu` at the pointer. Its rows are Ariakit's. With
+ * the library's popover, too, it would need the rules below, and those that come along would have to be switched off.
+ */
 export function FloatActions(props: FloatActionsProps) {
   const { actionsRect, onClose, openerRef, getPopupClassName, hasFields, children } = props
   const view = { width: document.documentElement.clientWidth, height: window.innerHeight }

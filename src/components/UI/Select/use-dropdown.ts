@@ -18,7 +18,10 @@ type Config = {
 /** `byKey`: the list has to scroll to it. */
 type Active = { index: number; byKey: boolean }
 
-/** The keyboard and the open list of everything that drops down. The focus stays on the control. */
+/**
+ * The keyboard and the open list of everything that drops down. The focus stays on the control. Ariakit's lists know only
+ * the options that are drawn, and of thousands those are the ones in view.
+ */
 export function useDropdown({ options, chosen, searchable, disabled, onChoose, onOpenChange }: Config) {
   const listId = useId()
   const [active, setActive] = useState<Active | null>(null)

@@ -24,6 +24,7 @@ type Props<T extends string> = {
   className?: string
 }
 
+/** The sign-in loads them: Ariakit's would add 18 KB to that. */
 export function Tabs<T extends string>({ tabs, active, onClick, className }: Props<T>) {
   const t = useTranslation()
   return (

@@ -19,6 +19,7 @@ type Props = {
   style?: CSSProperties
 }
 
+/** The sign-in loads it: Ariakit's would add 34 KB to that. */
 export function Tooltip({ text, children, ...rest }: Props) {
   if (text === undefined) return children
   return (
