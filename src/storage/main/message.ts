@@ -3,7 +3,15 @@ import { Adapters } from '../adapters'
 import { insertRow } from '../adapters/columns'
 import type { FilesApi } from '../files-api'
 import { getMessagePage, type PageRequest } from '../message-page'
-import type { ChatFilters, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord, Period } from '../records'
+import type {
+  ChatFilters,
+  ChatRecord,
+  FileRecord,
+  MessageReceiverRecord,
+  MessageRecord,
+  Period,
+  TextName,
+} from '../records'
 import { getSearchText } from '../search-text'
 import type { SQLStatement, SQLValue } from '../sql-connection'
 import { CHATS_IDS, upsertChat } from './chat'
@@ -266,6 +274,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         (await readAll('read.linkersIds', 'SELECT DISTINCT senderId FROM Message WHERE linkedId = ?', id)).map(
           row => row.senderId,
         ),
+      /** Which texts those mean that link to this id. Only received messages say it. */
+      linkedTexts: async (id: string): Promise<TextName[]> => {
+        const sql = 'SELECT DISTINCT linked FROM Message WHERE linkedId = ? AND linked IS NOT NULL'
+        return (await readAll('read.linkedTexts', sql, id)).map(({ linked }) => JSON.parse(linked))
+      },
       page: (
         chatId: string,
         ownId: string,

@@ -31,7 +31,12 @@ export class MessageIds {
     const bound = bindId(authorId, id)
     const [apart, stored] = await Promise.all([this.read(bound), this.read(id)])
     if (apart && (await this.hasText(apart, digest))) return bound
-    if (!stored) return id
+    if (!stored) {
+      // Answers to another text came first: nobody's agreement stands over what its author tells later.
+      const texts = await this.session.db.Message.read.linkedTexts(id)
+      const isMeant = (text: TextName) => text.senderId === authorId && (!digest || text.digest === digest)
+      return texts.every(isMeant) ? id : bound
+    }
     const isOther =
       stored.type === MessageType.Deleted
         ? !stored.child && (await this.deleted.isOfOthers(id, authorId))

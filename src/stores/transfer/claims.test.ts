@@ -145,6 +145,16 @@ it.each(['before', 'afterwards'])('what was agreed to stands under it, whatever 
   }
 })
 
+it('an agreement whose text is still to come stands over no other one', async () => {
+  const id = randomUUID()
+  const carrier = makePayload({ senderId: DORA, eHtml: 'Agreed', linkedId: id })
+  carrier.linked = { senderId: CLARA, digest: await getTextDigest({ eHtml: '5 mg' }, []) }
+  await bring(dora, carrier)
+  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
+  const [{ linkedId }] = await readFrom(ben, DORA)
+  expect([await ben.read(linkedId!), await textsFrom(ben, CLARA)]).toEqual([null, ['50 mg']])
+})
+
 it.each([
   ['no other file', () => makeFile(5, 2)],
   ['no other reading of the file', async () => ({ ...(await makeFile(5, 1)), type: PDF_MIME })],
