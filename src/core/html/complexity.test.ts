@@ -10,6 +10,10 @@ it.each([
     'a table of 200000 cells',
     `<table><tbody>${times(20_000, () => `<tr>${'<td><b>5.2</b></td>'.repeat(10)}</tr>`)}</tbody></table>`,
   ],
+  [
+    'a table of 200000 cells with their widths',
+    `<table><tbody>${times(20_000, () => `<tr>${'<td style="width: 10%">5.2</td>'.repeat(10)}</tr>`)}</tbody></table>`,
+  ],
   ['100000 marked words', `<p>${'<span style="color: red"><b>word</b></span>, '.repeat(100_000)}</p>`],
   ['large pictures', `<p><img src="data:image/png;base64,${'a'.repeat(10_000_000)}"><br></p>`],
   [
@@ -32,6 +36,8 @@ it.each([
   ['elements in one another', `${'<div>'.repeat(50_000)}${'</div>'.repeat(50_000)}`],
   ['a tag of attributes', `<p ${times(1_000_000, i => `a${i} `)}>`],
   ['four million line breaks', '<br>'.repeat(4_000_000)],
+  ['half a million unknown elements', '<x></x>'.repeat(500_000)],
+  ['half a million styles', '<p style="color: red">a</p>'.repeat(500_000)],
   ['end tags in a comment', `<p>${openings(500)}${'<!----!><!-- </b> -->'.repeat(500)}${'<p>x'.repeat(2000)}`],
   ['end tags in an attribute', `<p>${openings(500)}<i title='${closings(500)}'></i>${'<p>x'.repeat(2000)}`],
   ['end tags in a style', `<p>${openings(500)}<style>${closings(500)}</style>${'<p>x'.repeat(2000)}`],

@@ -14,6 +14,10 @@ const MAX_ATTRIBUTES = 1000
 const MAX_WORK = 1e7
 /** Of each tag, wherever it stands: a table of 200,000 cells is still shown, and a million line breaks. */
 const TAG_WORK = 8
+/** Besides, where its looks have to be read; and of what no text is full of, some of which has to be guessed at. */
+const LOOKS_WORK = 12
+const RARE_WORK = 24
+const PLAIN = /^(a|b|br|div|em|i|li|ol|p|span|strong|su[bp]|t(able|body|d|h|r)|ul?)$/i
 
 /** The place of the ">" behind a tag's attributes, or -1 where no browser has written them. */
 function skipAttributes(html: string, start: number): number {
@@ -79,6 +83,7 @@ export function isTooComplex(html: string): boolean {
     if (tag) end = readTag(at, tag)
     else if (/[!?/]/.test(html.charAt(at + 1))) end = skipComment(html, at, count.foreign > 0)
     if (tag) work += TAG_WORK + open.length * (count.formatting + 0.05)
+    if (tag && !tag[1]) work += (html[TAG.lastIndex] === '>' ? 0 : LOOKS_WORK) + (PLAIN.test(tag[2]) ? 0 : RARE_WORK)
     if (end < 0) return work + estimateDisorder(html, at, open.length, count.formatting) > MAX_WORK
     at = html.indexOf('<', end + 1)
   }
