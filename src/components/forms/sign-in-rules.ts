@@ -1,5 +1,5 @@
 import { composeMessage } from 'src/core/message-text'
-import { PASSWORD_MIN_LENGTH } from './password-strength'
+import { PASSWORD_MIN_LENGTH } from './password-scale'
 
 /** True or nothing: valid. A message key or false, which says nothing: invalid. */
 type Verdict = boolean | string | undefined

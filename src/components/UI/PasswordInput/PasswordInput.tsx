@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { PASSWORD_MIN_LENGTH, PASSWORD_STRENGTH_LABELS } from '../../forms/password-strength'
+import { PASSWORD_MIN_LENGTH, PASSWORD_STRENGTH_LABELS } from '../../forms/password-scale'
 import { classNames } from '../class-names'
 import type { FieldProps } from '../Field/field-props'
 import { WithEditButton } from '../Field/WithEditButton'

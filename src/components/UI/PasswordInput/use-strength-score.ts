@@ -1,6 +1,5 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react'
 import { nextChance } from 'src/core/loading/program-parts'
-import { getPasswordStrengthScore } from '../../forms/password-strength'
 
 /** The score of the latest password; without a password to score, the last one stays. */
 export function useStrengthScore(password: string | null): number {
@@ -15,6 +14,7 @@ export function useStrengthScore(password: string | null): number {
     const ask = async () => {
       busy.current = true
       try {
+        const { getPasswordStrengthScore } = await import('../../forms/password-strength')
         let asked: string | null = null
         while (wanted.current !== null && wanted.current !== asked) {
           asked = wanted.current
