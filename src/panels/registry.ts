@@ -8,7 +8,7 @@ import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { ChatUiPanel } from './ChatUiPanel/ChatUiPanel'
 import { HomeUiPanel } from './HomeUiPanel/HomeUiPanel'
 import { JobsUiPanel } from './JobsUiPanel/JobsUiPanel'
-import { NavigatorUiPanel } from './NavigatorUiPanel/NavigatorUiPanel'
+import { NavigatorUiPanel } from './web-apps/NavigatorUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
 const loadCall = async () => (await import('./ActiveCallUiPanel/ActiveCall')).ActiveCall

@@ -1,4 +1,4 @@
-import { NavigatorBookmarkModal } from 'src/components/Bookmarks/NavigatorBookmarkModal'
+import { NavigatorBookmarkModal } from 'src/components/web-apps/NavigatorBookmarkModal'
 import { CallFeedbackModal, CallsListModal, MergeQuestion } from 'src/components/calls/late-parts'
 import { SessionContext } from 'src/components/contexts'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'

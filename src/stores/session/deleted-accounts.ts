@@ -4,7 +4,7 @@ import { isGuestId } from 'src/core/user-id'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
-import { forgetWebData } from '../navigators/web-data'
+import { forgetWebData } from '../web-apps/web-data'
 import type { RootStore } from '../root-store'
 import { HaystackService } from '../settings/haystack-service'
 

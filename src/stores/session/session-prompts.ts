@@ -6,7 +6,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { translate } from 'src/core/i18n'
 import { rememberHere } from 'src/core/remember-here'
-import { isWebview } from '../navigators/navigators-store'
+import { isWebview } from '../web-apps/navigators-store'
 import type { SessionStore } from './session-store'
 
 const NEWS_CHECK_INTERVAL_MS = 21_600_000

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { RootContext } from 'src/components/contexts'
 import type { useTranslation } from 'src/components/UI/use-translation'
-import { IframeNavigatorStore } from 'src/stores/navigators/iframe-navigator-store'
+import { IframeNavigatorStore } from 'src/stores/web-apps/iframe-navigator-store'
 import type { RootStore } from 'src/stores/root-store'
 import { runOn } from 'src/stores/settings/test-settings'
 import { afterEach, expect, it, vi } from 'vitest'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { SEARCH_ENGINES, SearchEngine } from 'src/core/search-engines'
-import { Bookmarks } from '../../Bookmarks/Bookmarks'
+import { Bookmarks } from '../../web-apps/Bookmarks'
 import { useRoot, useSession } from '../../contexts'
 import { RadioButtonGroup } from '../../UI/RadioButton/RadioButtonGroup'
 import { Toggle } from '../../UI/Switcher/Toggle'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useMemo, useState } from 'react'
-import type { WebviewNavigatorStore } from 'src/stores/navigators/webview-navigator-store'
+import type { WebviewNavigatorStore } from 'src/stores/web-apps/webview-navigator-store'
 import { useSession } from '../contexts'
 import { copyText } from '../copy-text'
 import { Form } from '../UI/Form/Form'

@@ -2,7 +2,7 @@ import { fireEvent, render } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { isAskedFor } from 'src/components/UI/own-press'
 import { TABRIX_TAB_ID } from 'src/core/study-search/messages'
-import type { NavigatorTab } from 'src/stores/navigators/navigators-store'
+import type { NavigatorTab } from 'src/stores/web-apps/navigators-store'
 import { TabPage } from './TabPage'
 
 it('what the study search brings up after a press in its page was asked for', () => {

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { isWebview, type NavigatorTab } from 'src/stores/navigators/navigators-store'
+import { isWebview, type NavigatorTab } from 'src/stores/web-apps/navigators-store'
 import { useSession } from '../contexts'
 import { classNames } from '../UI/class-names'
 import { PopupActions } from '../UI/PopupActions/PopupActions'

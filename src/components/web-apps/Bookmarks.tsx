@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { PanelId } from 'src/core/panel-id'
-import { SYSTEM_WEB_APPS } from 'src/stores/navigators/system-web-apps'
+import { SYSTEM_WEB_APPS } from 'src/stores/web-apps/system-web-apps'
 import type { Bookmark } from 'src/stores/settings/user-settings'
 import { useSession } from '../contexts'
 import { classNames } from '../UI/class-names'

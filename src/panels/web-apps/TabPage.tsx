@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { hearPresses } from 'src/components/UI/own-press'
 import { TABRIX_TAB_ID } from 'src/core/study-search/messages'
-import type { NavigatorTab } from 'src/stores/navigators/navigators-store'
+import type { NavigatorTab } from 'src/stores/web-apps/navigators-store'
 import styles from './NavigatorUiPanel.module.css'
 
 type Place = HTMLElement & { moveBefore?: (element: Element, before: null) => void }

@@ -1,4 +1,4 @@
-import type { IframeNavigatorStore } from 'src/stores/navigators/iframe-navigator-store'
+import type { IframeNavigatorStore } from 'src/stores/web-apps/iframe-navigator-store'
 import { NavigatorTab, type NavigatorTabProps } from './NavigatorTab'
 
 // oxlint-disable-next-line mobx/missing-observer -- a tab's bookmark stays as it is

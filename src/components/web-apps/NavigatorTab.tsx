@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode, Ref } from 'react'
-import type { NavigatorTab as TabStore } from 'src/stores/navigators/navigators-store'
+import type { NavigatorTab as TabStore } from 'src/stores/web-apps/navigators-store'
 import { useSession } from '../contexts'
 import { classNames } from '../UI/class-names'
 import { IconButton } from '../UI/IconButton/IconButton'
