@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useMemo, useState } from 'react'
-import { DicomSrContent } from 'src/components/viewer/DicomSrContent/DicomSrContent'
+import { DicomSrContent } from './DicomSrContent'
 import { type Translate, useTranslation } from 'src/components/UI/use-translation'
 import { DicomSrFlattener } from 'src/imaging/reports/dicom-sr-flattener'
 import type { SrDocument } from 'src/imaging/reports/sr-document'

@@ -1,4 +1,4 @@
-import { LONG_TEXT_PART } from 'src/components/viewer/DicomSrContent/long-text-part'
+import { LONG_TEXT_PART } from './long-text-part'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 

@@ -6,7 +6,7 @@ import { DICOM_TAGS } from 'src/imaging/files/dicom-tags'
 import { type DicomElements, writeDicom } from 'src/imaging/files/test-dicom'
 import { content, REPORT } from 'src/imaging/reports/test-report'
 import type { SessionStore } from 'src/stores/session/session-store'
-import { SessionContext } from '../../contexts'
+import { SessionContext } from 'src/components/contexts'
 import { DicomSrContent } from './DicomSrContent'
 
 afterEach(cleanup)

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { type CSSProperties, createElement, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import type { SrContentRow, SrHeaderRow } from 'src/imaging/reports/dicom-sr-flattener'
 import { writeHeader, writeRow } from 'src/imaging/reports/report-lines'
-import { useSession } from '../../contexts'
+import { useSession } from 'src/components/contexts'
 import styles from './DicomSrContent.module.css'
 import { LONG_TEXT_PART } from './long-text-part'
 
