@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import { DebugSection } from 'src/core/debug'
 import type { DebugStore } from 'src/stores/debug/debug-store'
-import { GridGenerator } from '../GridGenerator/GridGenerator'
+import { GridGenerator } from './GridGenerator'
 import { fetched } from '../UI/fetched'
 import { ActiveCallStateModule } from './ActiveCallStateModule/ActiveCallStateModule'
 import { PrivateDatabase, PublicDatabase } from './DatabaseRenderer'
