@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { BrowserDuplicatedInstance } from 'src/components/StartScreens/BrowserDuplicatedInstance'
-import { BrowserNotSupported } from 'src/components/StartScreens/BrowserNotSupported'
-import { ForwardedToMainTab } from 'src/components/StartScreens/ForwardedToMainTab'
+import { BrowserDuplicatedInstance } from 'src/components/start-screens/BrowserDuplicatedInstance'
+import { BrowserNotSupported } from 'src/components/start-screens/BrowserNotSupported'
+import { ForwardedToMainTab } from 'src/components/start-screens/ForwardedToMainTab'
 import type { Section } from './main'
 
 /** Pages that take the app's place, shown alone at `?screen=NAME`. */

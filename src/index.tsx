@@ -25,7 +25,7 @@ const AFTER_START_MS = 1000
 
 pdfPages.render = async (file, id) => (await import('./storage/media/pdf-pages')).getPdfPages(file, id)
 
-const loadStartScreens = () => import('./components/StartScreens')
+const loadStartScreens = () => import('./components/start-screens')
 
 const step = (name: string) => globalThis.INIT_LOGGER?.log(name)
 

@@ -18,7 +18,7 @@ import { privateWindow } from './private-window'
 import { UpdateScreen } from './UpdateScreen'
 
 const DeviceBusyModal = fetched(
-  async () => (await import('src/components/StartScreens/DeviceBusyModal')).DeviceBusyModal,
+  async () => (await import('src/components/start-screens/DeviceBusyModal')).DeviceBusyModal,
 )
 
 const StateViewer = fetched(async () => (await import('src/components/StateViewer/StateViewer')).StateViewer)
