@@ -4,7 +4,7 @@ import { CAMERA_FRAMERATES, CAMERA_RESOLUTIONS, CameraFramerate, CameraResolutio
 import { getCameraTrack } from 'src/storage/media/streams'
 import { getCameraConstraints } from 'src/stores/media/devices-choice'
 import { SessionContext, useDevicesChoice, useRoot } from '../../contexts'
-import { Title } from '../../settings/SettingsPages/Title'
+import { Title } from '../../settings/pages/Title'
 import { classNames } from '../../UI/class-names'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { Loader } from '../../UI/Loader/Loader'

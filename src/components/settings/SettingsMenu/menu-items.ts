@@ -9,21 +9,21 @@ import type { SessionStore } from 'src/stores/session/session-store'
 import { DevicesSettings } from '../../devices/DevicesSettings'
 import type { IconName } from '../../UI/Icon/Icon'
 import { AudioVideoSettings } from '../../media/late-parts'
-import { AppearanceSettings } from '../SettingsPages/AppearanceSettings'
-import { DataStorageSettings } from '../SettingsPages/DataStorageSettings'
-import { DicomBridgeSettings } from '../SettingsPages/DicomBridgeSettings'
-import { ExchangeServerSettings } from '../SettingsPages/ExchangeServerSettings'
-import { FeedbackSettings } from '../SettingsPages/FeedbackSettings'
-import { LanguageSettings } from '../SettingsPages/LanguageSettings'
+import { AppearanceSettings } from '../pages/AppearanceSettings'
+import { DataStorageSettings } from '../pages/DataStorageSettings'
+import { DicomBridgeSettings } from '../pages/DicomBridgeSettings'
+import { ExchangeServerSettings } from '../pages/ExchangeServerSettings'
+import { FeedbackSettings } from '../pages/FeedbackSettings'
+import { LanguageSettings } from '../pages/LanguageSettings'
 import {
   CallerPanelSettings,
   ConferencePanelSettings,
   DialogPanelSettings,
   HomePanelSettings,
-} from '../SettingsPages/PanelSettings'
-import { UpdatesSettings } from '../SettingsPages/UpdatesSettings'
-import { ViewerPanelSettings } from '../SettingsPages/ViewerPanelSettings'
-import { WebAppPanelSettings } from '../SettingsPages/WebAppPanelSettings'
+} from '../pages/PanelSettings'
+import { UpdatesSettings } from '../pages/UpdatesSettings'
+import { ViewerPanelSettings } from '../pages/ViewerPanelSettings'
+import { WebAppPanelSettings } from '../pages/WebAppPanelSettings'
 import { LogoutDialog } from './LogoutModal'
 import { QuitDialog } from './QuitDialog'
 
