@@ -5,7 +5,11 @@ import type { UploadedFile } from 'src/core/media/uploaded-file'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { DatePicker } from 'src/components/UI/DatePicker/DatePicker'
 import { Input } from 'src/components/UI/Input/Input'
-import { LockableInput, LockablePhoneNumberInput, LockableTagsInput } from 'src/components/UI/Lockable/lockable-fields'
+import {
+  LockableInput,
+  LockablePhoneNumberInput,
+  LockableTagsInput,
+} from 'src/components/UI/lockable-fields/lockable-fields'
 import { PasswordInput } from 'src/components/UI/PasswordInput/PasswordInput'
 import { PhoneInput } from 'src/components/UI/PhoneInput/PhoneInput'
 import { RadioButtonGroup, RadioButtonIconGroup } from 'src/components/UI/RadioButton/RadioButtonGroup'
@@ -16,7 +20,7 @@ import { Toggle } from 'src/components/UI/Switcher/Toggle'
 import { TagsInput } from 'src/components/UI/TagsInput/TagsInput'
 import { TextArea } from 'src/components/UI/TextArea/TextArea'
 import { IconTheme, ThemedIcon } from 'src/components/UI/ThemedIcon/ThemedIcon'
-import { CertificatesUploadInput } from 'src/components/UI/Upload/CertificatesUploadInput'
+import { CertificatesUploadInput } from 'src/components/UI/file-upload/CertificatesUploadInput'
 import { VerificationCodeInput } from 'src/components/UI/VerificationCodeInput/VerificationCodeInput'
 import type { Section } from './main'
 

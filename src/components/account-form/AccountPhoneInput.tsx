@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react'
 import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
-import { LockablePhoneNumberInput } from '../UI/Lockable/lockable-fields'
+import { LockablePhoneNumberInput } from '../UI/lockable-fields/lockable-fields'
 import { useAccountForm } from './account-form'
 import { guessCountry } from './guess-country'
 

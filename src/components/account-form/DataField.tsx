@@ -8,7 +8,7 @@ import type { UserDataValidatorStore } from 'src/stores/user-data/user-data-vali
 import { ConnectedController } from '../forms/ConnectedController'
 import type { FieldRules } from '../forms/form-rules'
 import fieldStyles from '../UI/Field/Field.module.css'
-import { LockableInput } from '../UI/Lockable/lockable-fields'
+import { LockableInput } from '../UI/lockable-fields/lockable-fields'
 import { useTranslation } from '../UI/use-translation'
 import { type AccountForm, getLock, useAccountForm } from './account-form'
 import styles from './AccountForm.module.css'

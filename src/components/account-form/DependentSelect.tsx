@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { LockableSelect } from '../UI/Lockable/lockable-fields'
+import { LockableSelect } from '../UI/lockable-fields/lockable-fields'
 
 type Props = ComponentProps<typeof LockableSelect> & { onChosen: () => void }
 

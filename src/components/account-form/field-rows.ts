@@ -15,7 +15,7 @@ import {
   LockableSelect,
   LockableTagsInput,
   LockableTextArea,
-} from '../UI/Lockable/lockable-fields'
+} from '../UI/lockable-fields/lockable-fields'
 import { PasswordInput } from '../UI/PasswordInput/PasswordInput'
 
 type ServerCheck = 'validateEmailUniqueAndExists' | 'validateHomepageExists' | 'validateUniqueMobilePhone'

@@ -1,7 +1,7 @@
 import { labelled } from 'src/core/i18n'
 import { type PointerEvent, useState } from 'react'
 import { observer } from 'mobx-react-lite'
-import { getContactAvatarProps } from 'src/components/contacts/Avatar/contact-avatar'
+import { getContactAvatarProps } from 'src/components/contacts/contact-avatar'
 import { ConnectionTypeBadge } from 'src/components/contacts/ConnectionType/ConnectionType'
 import { useSession } from 'src/components/contexts'
 import { Avatar, type AvatarPulsation } from 'src/components/UI/Avatar/Avatar'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { getContactAvatarProps } from 'src/components/contacts/Avatar/contact-avatar'
+import { getContactAvatarProps } from 'src/components/contacts/contact-avatar'
 import { useMessage, useSession } from 'src/components/contexts'
 import { Avatar } from 'src/components/UI/Avatar/Avatar'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'

@@ -1,7 +1,7 @@
 import type { ShortContact } from 'src/storage/records'
 import { getContactAvatar, getContactName } from 'src/stores/contacts/contact-names'
-import type { AvatarProps } from '../../UI/Avatar/Avatar'
-import { hasInitials } from '../../UI/Avatar/avatar-person'
+import type { AvatarProps } from '../UI/Avatar/Avatar'
+import { hasInitials } from '../UI/Avatar/avatar-person'
 
 /** What an avatar shows of a contact. `ignoreLocal` leaves out the name and the picture that the user gave it. */
 export function getContactAvatarProps(contact: Omit<ShortContact, 'statuses'>, ignoreLocal = false): AvatarProps {

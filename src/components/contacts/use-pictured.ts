@@ -1,6 +1,6 @@
 import { useContext, useEffect, useState } from 'react'
 import type { ShortContact } from 'src/storage/records'
-import { SessionContext } from '../../contexts'
+import { SessionContext } from '../contexts'
 
 type Pictures = Pick<ShortContact, 'id' | 'avatar' | 'localAvatar'>
 
