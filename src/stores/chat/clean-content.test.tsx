@@ -72,6 +72,21 @@ it('no border covers the lines beside it, and no card the words in its place', a
 })
 
 it.each([
+  ['b', 'background-color: rgba(255, 255, 255, 0.9)', 'background-color: rgb(255, 255, 255); line-height: normal;'],
+  ['mark', 'font-size: 99px', 'font-size: 99px; line-height: normal;'],
+  ['p', 'line-height: 1.2', null],
+  ['p', 'text-decoration: overline', null],
+  ['rt', 'background-color: rgba(255, 255, 255, 0.9); font-size: 99px', null],
+])('nothing covers the line above a <%s style="%s">', async (name, style, left) => {
+  // Only browsers know all colours.
+  const palette = { fillStyle: '' } as CanvasRenderingContext2D
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(palette)
+  const element = await createContentElement(`<ruby><${name} style="${style}">a</${name}></ruby>`)
+  vi.restoreAllMocks()
+  expect(element.querySelector(name)?.getAttribute('style') ?? null).toBe(left)
+})
+
+it.each([
   ['signs above others', '<ruby><rt>'.repeat(4), '</rt></ruby>'.repeat(4)],
   ['the smallest titles', '<h6><div>'.repeat(9), '</div></h6>'.repeat(9)],
 ])('%s within one another stay large enough', async (_, start, end) => {

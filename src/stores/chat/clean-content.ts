@@ -59,7 +59,7 @@ const RULES = {
 const STYLES =
   /^(background-color|border(-[a-z-]+)?|color|font-(family|size|style|weight)|height|letter-spacing|line-height|list-style-type|margin-left|padding(-left)?|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
 /** Also what would draw over a neighbour, or out of sight. What is computed can be anything, but for colours. */
-const UNSAFE_VALUE = /^-|url|image|expression|(?<!\brgba?|\s)\(/i
+const UNSAFE_VALUE = /^-|url|image|expression|overline|(?<!\brgba?|\s)\(/i
 
 export const LINK = /^(https?|mailto|tel):/i
 /** Pictures that come with the text. */
@@ -83,8 +83,13 @@ const isNoKeyword = (name: string, value: string) =>
   /^(font-style|list-style-type)$/.test(name) && !/^[a-z-]+$/i.test(value)
 const isFarLetter = (name: string, value: string) =>
   name === 'letter-spacing' && !/^(normal|\d(\.\d+)?p[tx]|0?\.\d+em)$/.test(value)
-/** Lines below one another. */
-const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
+/** Lines below one another: of most fonts, some letters are higher than their size. */
+const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1.3)
+/** They have a ground by themselves. */
+const MARKED = /^(code|mark)$/
+/** For a note above a line, browsers make less room than large letters need. */
+const isLargeNote = (name: string, value: string, element: Element) =>
+  /^(background-color|font-size)$/.test(name) && value !== '1em' && element.closest('rt') !== null
 const isWideIndent = (name: string, value: string) =>
   /^(border-left-width|margin-left|padding-left|text-indent)$/.test(name) && /\d/.test(value) && !INDENT.test(value)
 
@@ -92,7 +97,7 @@ const isWideIndent = (name: string, value: string) =>
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
 
 function clean(element: Element) {
-  if (element instanceof HTMLElement && element.hasAttribute('style')) {
+  if (element instanceof HTMLElement && (element.hasAttribute('style') || MARKED.test(element.localName))) {
     const { style, localName } = element
     const height = getHeight(style)
     // Further up or down, a nought would stand in a line of its own: "50 mg" would read as 5 mg.
@@ -105,8 +110,11 @@ function clean(element: Element) {
       const isUnsafe = isUnknown || isCloseLine(name, value) || isFarLetter(name, value) || isLoose(name, localName)
       const isMisplaced = /^(height|width)$/.test(name) ? !HAS_SIZE.test(localName) : isWideIndent(name, value)
       const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
-      if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)
+      if (isUnsafe || isMisplaced || isStrange || isLargeNote(name, value, element)) style.removeProperty(name)
     }
+    // Else a ground, which is as high as its font, would cover the line above.
+    if ((style.backgroundColor || MARKED.test(localName)) && !HAS_SIZE.test(localName) && !isBlockName(localName))
+      style.lineHeight = 'normal'
     // Tables and reports are as wide as their lines. Others would leave the page, perhaps at the left.
     if (!HAS_SIZE.test(localName) && localName !== 'pre') {
       if (/^(nowrap|pre)$/.test(style.whiteSpace)) style.whiteSpace = style.whiteSpace === 'pre' ? 'pre-wrap' : ''
