@@ -19,8 +19,12 @@ const WHOLE = 'wholeNumber'
 /** The class of what goes on with the number before it, as in "1-0-<b>2</b>". */
 const JOINED = 'joinedNumber'
 const NUMBER = '[\\d¼-¾](?:[\\d.,:/]*[\\d¼-¾])?'
+const HYPHEN = '[ \\u00a0]?[-–][ \\u00a0]?'
 /** A few of its parts at most: a row of values has many. */
-const PARTED = new RegExp(`(?<![\\d¼-¾.,:/–-])${NUMBER}(?:(?:[-–]|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){1,4}`, 'g')
+const PARTED = new RegExp(
+  `(?<![\\d¼-¾.,:/–-]|\\d${HYPHEN})${NUMBER}(?:(?:${HYPHEN}|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){1,4}`,
+  'g',
+)
 
 /** What is longer may be broken: a phone would not show it whole. */
 const MAX_LENGTH = 30
@@ -48,7 +52,7 @@ function wrap(text: Text, numbers: readonly Part[], offset: number) {
   text.replaceWith(parts)
 }
 
-/** Browsers break a line behind a hyphen or a blank: at its end "1-0-1" and "12 500" would be other numbers. */
+/** Browsers break a line behind a hyphen or a blank: at its end "1-0-1", "1 - 0 - 1" and "12 500" would be other numbers. */
 export function keepNumbersWhole(root: Element) {
   for (const line of readLines(root)) {
     const numbers = findNumbers(line.map(({ nodeValue }) => nodeValue ?? '').join(''))

@@ -207,9 +207,9 @@ export async function cleanPastedHtml(html: string): Promise<PastedText> {
   writeOutSymbols(root)
   // Some pages keep numbers apart by nothing but an empty picture.
   for (const picture of root.querySelectorAll('img')) if (!picture.alt) picture.before(' ')
+  removeHidden(root)
   if ([...root.querySelectorAll('table')].some(isTooLarge))
     return { html: markUpText(toPlainText(root)), pictures: [], isFlat: true }
-  removeHidden(root)
   const pictures: PastedPicture[] = []
   for (const picture of root.querySelectorAll('img')) {
     const { src, alt } = picture

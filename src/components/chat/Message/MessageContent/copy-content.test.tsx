@@ -57,11 +57,12 @@ it.each([
 })
 
 it.each([
+  ['Lab', 'td'],
   ['20', 'td:last-child'],
   ['5', 'p'],
-])('the value %s on which somebody has clicked three times is copied without what follows it', (text, next) => {
-  document.body.innerHTML = `<div class="letter">${TABLE} <p>x</p></div>`
-  const value = [...document.querySelectorAll('td')].find(cell => cell.textContent === text)!
+])('"%s" on which somebody has clicked three times is copied without what follows it', (text, next) => {
+  document.body.innerHTML = `<div class="letter">${TABLE.replace('<tbody>', '<caption>Lab</caption>$&')} <p>x</p></div>`
+  const value = [...document.querySelectorAll('td, caption')].find(cell => cell.textContent === text)!
   const range = document.createRange()
   range.setStart(value.firstChild!, 0)
   range.setEnd(document.querySelector(next)!, 0)

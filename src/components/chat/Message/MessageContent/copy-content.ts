@@ -22,7 +22,7 @@ const MEANT = 'del, s, strike, sub, sup, [style*="line-through"]'
 function leaveNext(selected: Range): Range {
   const range = selected.cloneRange()
   const { startContainer: start, endContainer, endOffset } = range
-  const cell = (start instanceof Element ? start : start.parentElement)?.closest('td, th')
+  const cell = (start instanceof Element ? start : start.parentElement)?.closest('td, th, caption')
   if (!cell || endOffset || cell.contains(endContainer)) return range
   const rest = range.cloneRange()
   rest.setStart(cell, cell.childNodes.length)
