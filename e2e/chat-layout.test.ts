@@ -45,6 +45,17 @@ test.each(['en', 'ar'] as const)(
   },
 )
 
+test.each(['<div dir="rtl">', '<ul><li dir="rtl">'])(
+  'lists within lists that run the other way can be scrolled to their last number: %s',
+  async start => {
+    const eHtml = `${start}${'<ol start="1000"><li>'.repeat(5)}2-0-1`
+    const page = await openChat({ viewport: { width: 360, height: 740 } }, eHtml)
+    const dose = page.getByRole('article').getByText('2-0-1')
+    await dose.evaluate(element => element.scrollIntoView({ inline: 'center' }))
+    expect((await readStillBox(dose)).x).toBeGreaterThan(0)
+  },
+)
+
 test('in a narrow panel the filters stand side by side in each language, and a finger meets all of them', async () => {
   const page = await openChat({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   const filters = page.locator('#scrollableChat [aria-haspopup][aria-expanded]:not(.tox *)')

@@ -1,8 +1,20 @@
 type Colour = readonly [red: number, green: number, blue: number]
-/** How text looks within an element. Null stands for what the page chooses, which can be light or dark. */
-type Looks = { size: number; ground: Colour | null; ink: Colour | null }
+/**
+ * How text looks within an element. Null stands for what the page chooses, which can be light or dark. `room`: by how many
+ * pixels its lines may still be moved aside.
+ */
+type Looks = { size: number; ground: Colour | null; ink: Colour | null; room: number }
 
-const PLAIN: Looks = { size: 16, ground: null, ink: null }
+/** Of all indents around a line together: a phone still shows a long number beside them. */
+const MAX_INDENT = 120
+const PLAIN: Looks = { size: 16, ground: null, ink: null, room: MAX_INDENT }
+/** All that moves lines aside; thin borders and narrow cells come first. */
+const INDENTS = [
+  ...['border-left-width', 'border-right-width', 'padding-left', 'padding-right', 'margin-left', 'margin-right'],
+  'text-indent',
+]
+/** They move no line far. */
+const SMALL_INDENT = /^(auto|thin|medium|thick)?$/
 const WHITE: Colour = [255, 255, 255]
 const BLACK: Colour = [0, 0, 0]
 const YELLOW: Colour = [255, 255, 0]
@@ -19,7 +31,7 @@ const MAX_WORK_MS = 12
 const SMALLER = 0.83
 /** As browsers draw them, in sizes of the text around. */
 const SMALL: Record<string, number> = { small: SMALLER, sub: SMALLER, sup: SMALLER, h5: SMALLER, h6: 0.67, rt: 0.5 }
-const PIXELS: Record<string, number> = { px: 1, pt: 4 / 3, rem: 16 }
+const PIXELS: Record<string, number> = { px: 1, pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, rem: 16 }
 const OF_PARENT: Record<string, number> = { em: 1, '%': 0.01 }
 
 /** In pixels; null for what can't be told. */
@@ -27,7 +39,7 @@ function readSize(value: string, parent: number): number | null {
   if (value === 'smaller') return parent * SMALLER
   if (value === 'larger') return parent / SMALLER
   if (/^(x*-?(small|large)|medium)$/.test(value)) return PLAIN.size
-  const [, number, unit] = /^([\d.]+)(px|pt|rem|em|%)$/.exec(value) ?? []
+  const [, number, unit] = /^([\d.]+)(px|pt|in|cm|mm|rem|em|%)$/.exec(value) ?? []
   return number ? Number(number) * (PIXELS[unit] ?? OF_PARENT[unit] * parent) : null
 }
 
@@ -100,6 +112,20 @@ class Reader {
     return ground
   }
 
+  /** Nobody can scroll to what leaves the page where lines begin. Answers how much is left for what stands inside. */
+  private limitIndents(style: CSSStyleDeclaration, size: number, room: number): number {
+    let rest = room
+    for (const name of INDENTS) {
+      const value = style.getPropertyValue(name)
+      if (SMALL_INDENT.test(value)) continue
+      const width = value.endsWith('%') ? null : readSize(value, size)
+      const kept = Math.min(width ?? 0, rest)
+      if (kept !== width) style.setProperty(name, kept ? `${kept}px` : '')
+      rest -= kept
+    }
+    return rest
+  }
+
   amend(element: HTMLElement) {
     const { style } = element
     const around = this.looks.get(element.parentElement?.closest(CHANGES) ?? element) ?? PLAIN
@@ -118,14 +144,16 @@ class Reader {
       if (ink === WHITE || around.ink) style.color = ink === WHITE ? 'white' : 'black'
     }
     if (!ink && ground && element.localName === 'a') style.color = 'inherit'
-    this.looks.set(element, { size: this.findSize(element, style, around.size), ground, ink: ink ?? around.ink })
+    const size = this.findSize(element, style, around.size)
+    const room = this.limitIndents(style, size, around.room)
+    this.looks.set(element, { size, ground, ink: ink ?? around.ink, room })
     if (!style.length) element.removeAttribute('style')
   }
 }
 
 /**
  * Nobody copies a nought that nobody sees: letters that are too small, or of the colour of their ground, look like the
- * text around them.
+ * text around them, and no line is far aside.
  */
 export async function makeReadable(root: Element) {
   const reader = new Reader()

@@ -34,10 +34,11 @@ it.each([
 
 it.each([
   'text-indent: calc(-999px)',
-  'text-indent: 999px',
-  'margin-left: 9999px',
-  'padding-left: 9999px',
   'margin-left: calc(-99em)',
+  'padding-left: 100%',
+  'margin-right: inherit',
+  'border-right: 9999px solid transparent',
+  'border-inline-start-width: 9999px',
   'letter-spacing: calc(-1em)',
   'width: 0px',
   'white-space: nowrap',
@@ -47,6 +48,21 @@ it.each([
 ])('%s takes no line out of sight', async style => {
   const element = await createContentElement(`<p dir="rtl" style="${style}">0</p>`)
   expect(element.innerHTML).toBe('<p dir="rtl">0</p>')
+})
+
+it.each([
+  ['an indent', '<p style="padding-right: 80px">0</p>', 80],
+  ['five presses on "Indent"', '<p style="padding-left: 200px">0</p>', 120],
+  ['an indent in centimetres', '<p style="margin-left: 25cm">0</p>', 120],
+  ['one of each kind', '<p style="margin: 0 3em; padding-left: 4em; text-indent: 4em">0</p>', 120],
+  ['indents around one another', '<div style="padding-left: 90px">'.repeat(9) + '0', 120],
+  ['the border of a cell', '<table><tr><td style="border-right: 900px solid white">0</td></tr></table>', 120],
+])('no line is further aside than a phone can show: %s', async (_, html, width) => {
+  const { innerHTML } = await createContentElement(html)
+  const widths = Array.from(innerHTML.matchAll(/([\d.]+)(px|em)/g), ([, size, unit]) =>
+    unit === 'em' ? Number(size) * 16 : Number(size),
+  )
+  expect(widths.reduce((sum, size) => sum + size, 0)).toBe(width)
 })
 
 it.each([
@@ -177,8 +193,8 @@ it('shows the words of a picture that is not shown', async () => {
 
 it('keeps indents, colours and the width of cells', async () => {
   const html =
-    '<p style="text-indent: 35.4pt; font-family: Calibri (Body); border-left-color: rgb(1, 2, 3);">a</p>' +
-    '<table><tbody><tr><td style="width: 50%;">b</td></tr></tbody></table>'
+    '<p style="text-indent: 35.4pt; font-family: Calibri (Body);">a</p>' +
+    '<table><tbody><tr><td style="width: 50%; border-left-color: rgb(1, 2, 3);">b</td></tr></tbody></table>'
   expect((await createContentElement(html)).innerHTML).toBe(html)
 })
 

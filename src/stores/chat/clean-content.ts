@@ -57,7 +57,7 @@ const RULES = {
 
 /** How text may look. Nothing that takes an element out of its place or loads an address. */
 const STYLES =
-  /^(background-color|border(-[a-z-]+)?|color|font-(family|size|style|weight)|height|letter-spacing|line-height|list-style-type|margin-left|padding(-left)?|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
+  /^(background-color|border(-(?!inline|block)[a-z-]+)?|color|font-(family|size|style|weight)|height|letter-spacing|line-height|list-style-type|(margin|padding)-(left|right)|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
 /** Also what would draw over a neighbour, or out of sight. What is computed can be anything, but for colours. */
 const UNSAFE_VALUE = /^-|url|image|expression|overline|(?<!\brgba?|\s)\(/i
 
@@ -71,11 +71,12 @@ let purifier: Promise<DOMPurify> | null = null
 
 /** Anything else has the size of its text, which would cover the next line, or leave the page at the left. */
 const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
-/** Around a part of a line they would cover the lines beside it, or take the end of a number out of it. */
+/**
+ * Around a part of a line they would cover the lines beside it, or take the end of a number out of it; thin borders around
+ * one another would lead any line out of sight.
+ */
 const isLoose = (name: string, element: string) =>
-  /^(border|margin|padding)/.test(name) && !HAS_SIZE.test(element) && !isBlockName(element)
-/** Where lines begin at the right, a wide one leads out of the page. */
-const INDENT = /^(1?\d?\d(\.\d+)?(px|pt)|[0-3](\.\d+)?(r?em|cm)|[01](\.\d+)?in|\d?\d(\.\d+)?mm)$/
+  !HAS_SIZE.test(element) && (name.startsWith('border') || (/^(margin|padding)/.test(name) && !isBlockName(element)))
 /** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
 const STRANGE_FONT = /symbol|_d\d+_/i
 /** Any text can stand before an item, which no copy has; and letters that lean over too far are out of sight. */
@@ -90,8 +91,6 @@ const MARKED = /^(code|mark)$/
 /** For a note above a line, browsers make less room than large letters need. */
 const isLargeNote = (name: string, value: string, element: Element) =>
   /^(background-color|font-size)$/.test(name) && value !== '1em' && element.closest('rt') !== null
-const isWideIndent = (name: string, value: string) =>
-  /^(border-left-width|margin-left|padding-left|text-indent)$/.test(name) && /\d/.test(value) && !INDENT.test(value)
 
 /** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
@@ -108,7 +107,7 @@ function clean(element: Element) {
       // Without a value it is part of one with variables, which nobody knows before it is drawn.
       const isUnknown = !value || !STYLES.test(name) || UNSAFE_VALUE.test(value)
       const isUnsafe = isUnknown || isCloseLine(name, value) || isFarLetter(name, value) || isLoose(name, localName)
-      const isMisplaced = /^(height|width)$/.test(name) ? !HAS_SIZE.test(localName) : isWideIndent(name, value)
+      const isMisplaced = /^(height|width)$/.test(name) && !HAS_SIZE.test(localName)
       const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
       if (isUnsafe || isMisplaced || isStrange || isLargeNote(name, value, element)) style.removeProperty(name)
     }

@@ -120,7 +120,10 @@ it('numbers that a blank picture keeps apart stay apart', async () => {
 
 it('of a table that is too large, the lines come, with a gap where nobody saw a value', async () => {
   const warn = vi.spyOn(BaseStore, 'emitWarning').mockReturnValue()
-  const rows = Array.from({ length: 101 }, (_, i) => `<tr><td>Na</td><td style="visibility: hidden">9</td><td><s>${i}</s></td></tr>`)
+  const rows = Array.from(
+    { length: 101 },
+    (_, i) => `<tr><td>Na</td><td style="visibility: hidden">9</td><td><s>${i}</s></td></tr>`,
+  )
   await insertForeignHtml(editor, `<table>${rows.join('')}</table>`)
   const lines = Array.from(parseHtml(editor.oContent).children, ({ textContent }) => textContent.replace(/\s{4}/g, '|'))
   expect([lines.length, lines[7]]).toEqual([101, 'Na||7\u0336'])
