@@ -7,7 +7,7 @@ import { getTransceiverId } from '../transfer/transceiver-id'
 import type { JobEnds } from './job-ends'
 import { type Delivery, isDelivery, NEWS } from './job-rules'
 import type { JobsRegistry } from './jobs-registry'
-import { getTargetQuality, type TargetQuality } from './target-quality'
+import { getTargetQuality, type TargetQuality } from '../transfer/target-quality'
 
 /** An own device that is away for longer has perhaps been switched off for the night, or is lost. */
 const PATIENCE_MS = 5 * 60_000

@@ -11,7 +11,7 @@ import { type Delivery, getChannelId, isDelivery, isNews, NEWS, type Partially }
 import type { JobSender } from './job-sender'
 import type { JobsMaker } from './jobs-maker'
 import type { JobsRegistry } from './jobs-registry'
-import { getRestEnd } from './target-quality'
+import { getRestEnd } from '../transfer/target-quality'
 
 const JOBS_CHUNK_SIZE = 1000
 

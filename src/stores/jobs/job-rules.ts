@@ -1,7 +1,7 @@
 import { DEFAULT_PRIORITY, JOB_TYPE_PRIORITIES, JobType } from 'src/core/job-enums'
 import { isGuestId, isUserId } from 'src/core/user-id'
 import type { Job } from 'src/storage/records'
-import type { TargetQuality } from './target-quality'
+import type { TargetQuality } from '../transfer/target-quality'
 
 type JobOf<T extends JobType> = Extract<Job, { type: T }>
 export type Delivery = JobOf<JobType.DeliverQmailToExternalUser>

@@ -16,7 +16,7 @@ import {
   QUALITY_TIMEOUTS,
   type QualityCheckpoint,
   rateTransfer,
-} from './target-quality'
+} from '../transfer/target-quality'
 
 /** However long the line goes on carrying something. */
 const MAX_WAIT_MS = 600_000

@@ -20,7 +20,7 @@ import {
   wantsPush,
 } from './channel-rules'
 import { isDelivery } from './job-rules'
-import { getTargetQuality, type TargetQuality } from './target-quality'
+import { getTargetQuality, type TargetQuality } from '../transfer/target-quality'
 
 const FIRST_STATUSES_WAIT_MS = 10_000
 

@@ -24,8 +24,8 @@ import { JobsMaker } from './jobs-maker'
 import { JobsRegistry } from './jobs-registry'
 import { OverdueJobs } from './overdue-jobs'
 import { PushQueue } from './push-queue'
-import { getTargetQuality, type TargetQuality, UNBLOCK_CHECK_MS } from './target-quality'
-import { TargetsQuality } from './targets-quality'
+import { getTargetQuality, type TargetQuality, UNBLOCK_CHECK_MS } from '../transfer/target-quality'
+import { TargetsQuality } from '../transfer/targets-quality'
 
 const MAX_LOG_LINES = 1000
 

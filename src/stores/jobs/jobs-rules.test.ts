@@ -19,7 +19,7 @@ import {
   SEGMENT_TIMEOUTS,
   type TargetQuality,
   worsenQuality,
-} from './target-quality'
+} from '../transfer/target-quality'
 
 const MIB = 1_048_576
 

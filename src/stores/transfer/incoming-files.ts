@@ -7,7 +7,7 @@ import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
 import { ERR_UNREADABLE, ZipService } from 'src/storage/zip-service'
 import { getTodayFilesDirName } from '../communication/qmail-contents'
-import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
+import { RECEIVER_IDLE_TIMEOUT_MS } from './target-quality'
 import { Misfit } from './misfit'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 

@@ -1,4 +1,4 @@
-import { QUALITY_TIMEOUTS } from '../jobs/target-quality'
+import { QUALITY_TIMEOUTS } from './target-quality'
 import { JobSender } from '../jobs/job-sender'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
 
