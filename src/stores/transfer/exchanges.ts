@@ -1,6 +1,6 @@
 import { JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
-import type { JobSender } from '../jobs/job-sender'
+import type { JobSender } from './job-sender'
 import type { SessionStore } from '../session/session-store'
 import { ComStatusSenderStore } from './com-status-sender'
 import { ContactBooksSender } from './contact-books-sender'

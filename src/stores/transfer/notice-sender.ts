@@ -1,5 +1,5 @@
 import { QUALITY_TIMEOUTS } from './target-quality'
-import { JobSender } from '../jobs/job-sender'
+import { JobSender } from './job-sender'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
 
 /** Tells one of the user's other devices something in one message, and is done with its confirmation. */

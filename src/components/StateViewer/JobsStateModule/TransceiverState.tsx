@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { getObservableState } from 'src/stores/debug/observable-state'
-import type { JobSender } from 'src/stores/jobs/job-sender'
+import type { JobSender } from 'src/stores/transfer/job-sender'
 import type { JobsManagerStore } from 'src/stores/jobs/jobs-manager-store'
 import { getTargetQuality } from 'src/stores/transfer/target-quality'
 import type { Connection } from 'src/stores/transfer/connection'

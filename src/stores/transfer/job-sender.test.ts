@@ -2,10 +2,10 @@ import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { JobType } from 'src/core/job-enums'
 import type { SessionStore } from '../session/session-store'
-import { type PeerMessage, PeerMessageType } from '../transfer/peer-messages'
-import type { Transceiver } from '../transfer/transceiver'
+import { type PeerMessage, PeerMessageType } from './peer-messages'
+import type { Transceiver } from './transceiver'
 import { JobSender } from './job-sender'
-import { QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from '../transfer/target-quality'
+import { QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from './target-quality'
 
 const SEGMENT = 1_048_576
 const job = { id: 'job', createdAt: 0, priority: null, type: JobType.SyncComAccessStatus, contactId: '', deviceId: 'd' }

@@ -4,9 +4,9 @@ import { bind, logAs } from 'src/core/decorators'
 import type { RefusalReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
-import type { Partially } from './job-rules'
-import { type PeerMessage, PeerMessageType } from '../transfer/peer-messages'
-import type { Transceiver } from '../transfer/transceiver'
+import type { Partially } from '../jobs/job-rules'
+import { type PeerMessage, PeerMessageType } from './peer-messages'
+import type { Transceiver } from './transceiver'
 import {
   getMeanQuality,
   getMeanSpeed,
@@ -16,7 +16,7 @@ import {
   QUALITY_TIMEOUTS,
   type QualityCheckpoint,
   rateTransfer,
-} from '../transfer/target-quality'
+} from './target-quality'
 
 /** However long the line goes on carrying something. */
 const MAX_WAIT_MS = 600_000
