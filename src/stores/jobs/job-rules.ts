@@ -12,9 +12,6 @@ export const NEWS = JobType.SyncQmailStatusesToInternalDevice
 export const isNews = ({ type }: Job) => type === NEWS
 export const isJobInternal = (job: Job) => !isDelivery(job)
 
-/** The messages of which a part is still on its way, and how many parts had come when the job looked for it. */
-export type Partially = false | { messagesIds: readonly string[]; partsCount: number }
-
 /** Jobs wait by receiver, or by own device. */
 export const getChannelId = (job: Job) => (isDelivery(job) ? job.receiverId : job.deviceId)
 /** What is no account's id is a device's. */

@@ -193,6 +193,11 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     return best?.job ?? null
   }
 
+  /** The device that it would go to now. */
+  @bind getTarget(job: Job) {
+    return this.pendingChannels.get(getChannelId(job))?.getTarget(job)
+  }
+
   /** Another job, which could start at once, would be chosen before this one. */
   @bind isOvertaken(job: Job): boolean {
     const quality = this.pendingChannels.get(getChannelId(job))?.getQuality(job)

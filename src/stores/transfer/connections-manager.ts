@@ -4,7 +4,6 @@ import type { ConnectionSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
-import { getChannelId } from '../jobs/job-rules'
 import type { JobSender } from './job-sender'
 import type { SessionStore } from '../session/session-store'
 import { Transceiver } from './transceiver'
@@ -55,7 +54,7 @@ export class ConnectionsManager extends BaseStore {
   }
 
   @bind @log('job') handleExecuteJob(job: Job) {
-    const target = this._session.jobsManagerStore.pendingChannels.get(getChannelId(job))?.getTarget(job)
+    const target = this._session.jobsManagerStore.getTarget(job)
     if (target) this.getOrCreateTransceiver(target.deviceId, target.userId, true).createSender(job)
   }
 

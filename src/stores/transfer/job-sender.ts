@@ -4,7 +4,6 @@ import { bind, logAs } from 'src/core/decorators'
 import type { RefusalReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
-import type { Partially } from '../jobs/job-rules'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
 import type { Transceiver } from './transceiver'
 import {
@@ -20,6 +19,9 @@ import {
 
 /** However long the line goes on carrying something. */
 const MAX_WAIT_MS = 600_000
+
+/** The messages of which a part is still on its way, and how many parts had come when the job looked for it. */
+export type Partially = false | { messagesIds: readonly string[]; partsCount: number }
 
 type Timer = ReturnType<typeof setTimeout>
 
