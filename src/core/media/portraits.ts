@@ -1,4 +1,4 @@
-import { isDrawing, openDrawing } from './drawings'
+import { isDrawing, openDrawing } from '../hostile-markup/drawings'
 import { isPictureTooLarge, readSlice } from './picture-size'
 
 /** Lists and calls show whatever people say they look like. Null for what would take the window down. */

@@ -1,7 +1,7 @@
 import { Filesystem } from '@capacitor/filesystem'
 import { readChunks } from 'src/core/bytes/read-chunks'
 import { Environment } from 'src/core/environment'
-import { isDrawing } from 'src/core/media/drawings'
+import { isDrawing } from 'src/core/hostile-markup/drawings'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 
 /** The path segment by which the native bridge marks converted addresses; the file's path follows. */

@@ -1,6 +1,6 @@
 import { getBase64FromBlob } from 'src/core/bytes/data-url'
 import { orNothing } from 'src/core/failures'
-import { isDrawing, openDrawing } from 'src/core/media/drawings'
+import { isDrawing, openDrawing } from 'src/core/hostile-markup/drawings'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { scaleToMegapixels } from 'src/core/media/fit-size'
 import { isPictureTooLarge } from 'src/core/media/picture-size'

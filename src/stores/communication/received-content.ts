@@ -1,4 +1,4 @@
-import { isTooComplex } from 'src/core/html/complexity'
+import { isTooComplex } from 'src/core/hostile-markup/html-complexity'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'

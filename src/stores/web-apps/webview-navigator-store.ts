@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { openDrawing } from 'src/core/media/drawings'
+import { openDrawing } from 'src/core/hostile-markup/drawings'
 import { completeWebAddress } from 'src/core/web-address'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 import type { SessionStore } from '../session/session-store'

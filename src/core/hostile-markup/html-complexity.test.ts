@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isTooComplex } from './complexity'
+import { isTooComplex } from './html-complexity'
 
 const times = (count: number, make: (i: number) => string) => Array.from({ length: count }, (_, i) => make(i)).join('')
 const openings = (count: number) => times(count, i => `<b id="${i}">`)

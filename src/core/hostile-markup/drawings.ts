@@ -1,4 +1,4 @@
-import { SVG_MIME } from './file-types'
+import { SVG_MIME } from '../media/file-types'
 
 export const isDrawing = (type: string): boolean => type.toLowerCase().startsWith('image/svg')
 

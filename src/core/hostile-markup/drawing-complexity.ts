@@ -1,5 +1,5 @@
 import { fromBase64 } from '../bytes/base64'
-import { countPreviewPoints, readSlice } from './picture-size'
+import { countPreviewPoints, readSlice } from '../media/picture-size'
 
 /** In bytes: whatever it holds, reading more takes seconds. */
 const MAX_SIZE = 30_000_000
