@@ -19,22 +19,27 @@ const WHOLE = 'wholeNumber'
 /** The class of what goes on with the number before it, as in "1-0-<b>2</b>". */
 const JOINED = 'joinedNumber'
 const NUMBER = '[\\d¼-¾](?:[\\d.,:/]*[\\d¼-¾])?'
-const HYPHEN = '[ \\u00a0]?[-–][ \\u00a0]?'
 /** A few of its parts at most: a row of values has many. */
-const PARTED = new RegExp(
-  `(?<![\\d¼-¾.,:/–-]|\\d${HYPHEN})${NUMBER}(?:(?:${HYPHEN}|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){1,4}`,
-  'g',
-)
+const NUMBERS = new RegExp(`(?<![\\d¼-¾.,:/–-])${NUMBER}(?:(?:[-–]|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){0,5}`, 'g')
+/** Between the doses of a plan, or two dates. */
+const APART = /^[ \u00a0][-–][ \u00a0]$/
+const PARTED = /[-–\s]/
 
 /** What is longer may be broken: a phone would not show it whole. */
 const MAX_LENGTH = 30
 
 type Part = { start: number; end: number }
 
-const findNumbers = (text: string): Part[] =>
-  Array.from(text.matchAll(PARTED), ({ 0: number, index }) => ({ start: index, end: index + number.length })).filter(
-    ({ start, end }) => end - start <= MAX_LENGTH,
-  )
+function findNumbers(text: string): Part[] {
+  const found: Part[] = []
+  for (const { 0: number, index: start } of text.matchAll(NUMBERS)) {
+    const end = start + number.length
+    const last = found.at(-1)
+    if (last && end - last.start <= MAX_LENGTH && APART.test(text.slice(last.end, start))) last.end = end
+    else if (number.length <= MAX_LENGTH) found.push({ start, end })
+  }
+  return found.filter(({ start, end }) => PARTED.test(text.slice(start, end)))
+}
 
 function wrap(text: Text, numbers: readonly Part[], offset: number) {
   const { data, ownerDocument: page } = text
