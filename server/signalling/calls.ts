@@ -1,6 +1,6 @@
 import type { CallNews } from 'src/api/call-payloads'
 import { CallSocketMessage as M, RemoteParticipantStatus, type ServerCall } from 'src/api/socket-messages'
-import { Pace } from 'src/core/pace'
+import { Pace } from 'src/core/concurrency/pace'
 import { createAnswers } from './call-answers'
 import { type Call, entriesOf, entryOf, isInside, listedFor, type Member } from './call-record'
 import type { Incoming, IncomingType } from './incoming'

@@ -2,7 +2,7 @@ import { isRecord } from 'src/core/is-record'
 import type { ErrorEntry } from 'src/core/error-queues'
 import { DebugSection, report } from 'src/core/debug'
 import { type HttpRequest, sendHttp } from 'src/core/plugins/http'
-import { pickRetryWait } from 'src/core/retry-wait'
+import { pickRetryWait } from 'src/core/concurrency/retry-wait'
 
 export enum HttpMethod {
   GET = 'GET',

@@ -6,7 +6,7 @@ import { describeException, describeSaveFailure } from 'src/core/describe-except
 import { Environment } from 'src/core/environment'
 import { errorText, orNothing } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { joinPath } from 'src/core/path-part'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { NativeUtils } from 'src/core/plugins/native-utils'

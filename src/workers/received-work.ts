@@ -1,4 +1,4 @@
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { blobWork } from './blob-work'
 import { areFilesOnDisk, closePrivateFile, type PrivatePiece, writePrivateFile } from './private-file'
 import { segmentDigests } from './segment-digests'

@@ -1,6 +1,6 @@
 import type { IHasher } from 'hash-wasm'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { sha256 } from 'src/core/bytes/sha256'
 
 type Digest = { hasher: IHasher; count: number; size: number; pieces: string[] }

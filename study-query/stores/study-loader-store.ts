@@ -1,4 +1,4 @@
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import type { OpenStudyPayload, SeriesItem, SeriesMetadata, StudySeriesMap } from 'src/core/study-search/messages'
 import { MAX_FRAMES } from 'src/core/viewer/dicom-kinds'
 import { notifyError, notifyWaiting } from '../notices'

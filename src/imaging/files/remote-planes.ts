@@ -1,4 +1,4 @@
-import { workSideBySide } from 'src/core/side-by-side'
+import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import { type FileHead, readFileHead } from './file-head'
 import { readStart, RefusedError, type RemoteImage } from './remote-image'
 import { orderFiles, type SeriesFile } from './series-files'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { debounce } from 'src/core/debounce'
+import { debounce } from 'src/core/concurrency/debounce'
 import type { CallSource } from 'src/stores/calls/call-participant-store'
 
 /** While a panel is drawn larger, nobody needs to hear of each step. */

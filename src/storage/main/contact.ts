@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/account-types'
-import { workSideBySide } from 'src/core/side-by-side'
+import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import { Adapters } from '../adapters'
 import { insertRow } from '../adapters/columns'
 import type { FilesApi } from '../files-api'

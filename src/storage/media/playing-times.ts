@@ -1,4 +1,4 @@
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { within } from 'src/core/plugins/http'
 
 /** A file that neither loads nor fails must not hold up the others. */

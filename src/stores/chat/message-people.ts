@@ -1,6 +1,6 @@
 import { AccountType } from 'src/core/account-types'
 import type { ListType } from 'src/core/record-enums'
-import { workSideBySide } from 'src/core/side-by-side'
+import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import type { CallHistory, MessageReceiverRecord, ShortContact } from 'src/storage/records'
 import { LOCAL_PARTICIPANT } from '../communication/call-message'
 import { LIST_TYPES, type Participant, ParticipantType } from '../selection/participants'

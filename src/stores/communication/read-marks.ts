@@ -1,6 +1,6 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import type { SessionStore } from '../session/session-store'
 import { bindId } from './bound-ids'
 import type { MessageRecords } from './message-records'

@@ -1,5 +1,5 @@
 import { createAtom } from 'mobx'
-import { workSideBySide } from 'src/core/side-by-side'
+import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import type { ContactsStore, SearchContact } from '../contacts/contacts-store'
 import { ChangingContacts } from './changing-contacts'
 

@@ -4,7 +4,7 @@ import type { News } from 'src/api/signals'
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import type { SessionStore } from '../session/session-store'
 
 type Needs = 'db' | 'userId' | 'destroyed' | 'userSettingsStore' | 'emitSocketMessage'

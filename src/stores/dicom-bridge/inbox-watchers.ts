@@ -1,7 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { describeException } from 'src/core/describe-exception'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { isSystemFile } from './file-names'
 import type { InboxFile } from './inbox-import'
 

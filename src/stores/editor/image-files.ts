@@ -1,6 +1,6 @@
 import { isImage } from 'src/core/viewer/bare-dicom'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
-import { workSideBySide } from 'src/core/side-by-side'
+import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import { getMimeTypeFromBlob } from 'src/storage/media/mime-types'
 import type { AddedFile } from './editor-files-store'
 

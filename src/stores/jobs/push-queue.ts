@@ -1,6 +1,6 @@
 import { RestApi } from 'src/api/rest-api'
 import { makeTraceId } from 'src/core/base-store'
-import { debounce } from 'src/core/debounce'
+import { debounce } from 'src/core/concurrency/debounce'
 import { bind, log } from 'src/core/decorators'
 import type { SessionStore } from '../session/session-store'
 import type { JobsChannel } from './jobs-channel'

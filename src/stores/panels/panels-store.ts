@@ -1,6 +1,6 @@
 import { actionBound, computed, computedStruct, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { debounce } from 'src/core/debounce'
+import { debounce } from 'src/core/concurrency/debounce'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
 import { getReadingDirection } from 'src/core/reading-direction'

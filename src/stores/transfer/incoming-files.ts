@@ -1,5 +1,5 @@
 import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/media/file-types'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { isDiskFull } from 'src/core/system-failures'
 import { isImage } from 'src/core/viewer/bare-dicom'
 import { MediaService } from 'src/storage/media-service'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 import { PeerMessageType } from './peer-messages'
 import { forge } from './test-forgery'

@@ -1,7 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { RefusalReason } from 'src/core/job-enums'
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { MessageType } from 'src/core/message-enums'
 import { isDiskFull } from 'src/core/system-failures'
 import { RECEIVER_IDLE_TIMEOUT_MS } from './target-quality'

@@ -1,4 +1,4 @@
-import { KeyedQueue } from 'src/core/keyed-queue'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import type { SessionStore } from '../session/session-store'
 import { type PeerMessageOf, PeerMessageType } from './peer-messages'
 

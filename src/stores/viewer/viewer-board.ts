@@ -10,7 +10,7 @@ import {
   when,
 } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { debounce } from 'src/core/debounce'
+import { debounce } from 'src/core/concurrency/debounce'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
 import {

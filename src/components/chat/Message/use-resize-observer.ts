@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { debounce } from 'src/core/debounce'
+import { debounce } from 'src/core/concurrency/debounce'
 
 /** Tells of an element's size once it has come to rest, from when the element is there until it goes. */
 export function useResizeObserver(element: Element | null, callback: () => void, delay: number) {

@@ -1,5 +1,5 @@
 import type { Editor } from 'hugerte'
-import { debounce } from 'src/core/debounce'
+import { debounce } from 'src/core/concurrency/debounce'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 
 const PAUSE_MS = 500
