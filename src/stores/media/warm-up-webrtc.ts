@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { buildIceConfig } from 'src/core/ice-config'
+import { buildIceConfig } from 'src/core/webrtc/ice-config'
 
 const GATHERING_LIMIT_MS = 5000
 

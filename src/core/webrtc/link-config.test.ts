@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { classifyCandidates, isSameLocalNetwork } from './connection-type'
-import { Environment } from './environment'
+import { Environment } from '../environment'
 import { buildCallIceConfig, buildQmailIceConfig, pickTurnHost } from './ice-config'
-import { ConnectionType } from './record-enums'
+import { ConnectionType } from '../record-enums'
 
 const user = (start: string, length = 16) => start.padEnd(length, '0')
 

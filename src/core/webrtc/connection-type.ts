@@ -1,5 +1,5 @@
-import { Environment } from './environment'
-import { ConnectionType } from './record-enums'
+import { Environment } from '../environment'
+import { ConnectionType } from '../record-enums'
 
 type Candidate = { type?: string | null; address?: string | null }
 
