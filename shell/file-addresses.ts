@@ -6,7 +6,7 @@ import { relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { fileTypeFromBuffer } from 'file-type'
 import { PDF_MIME, SVG_MIME } from 'src/core/media/file-types'
-import { joinPath } from 'src/core/path-part'
+import { joinPath } from 'src/core/addresses/path-part'
 
 /** A comment ends at its first end: else a file full of comments would be read in more ways than there is time for. */
 const SVG = /^\uFEFF?\s*(<\?xml[^>]*>\s*|<!--((?!-->)[\s\S])*-->\s*|<!DOCTYPE[^>]*>\s*)*<svg[\s>]/i

@@ -19,8 +19,8 @@ vi.mock('node:dns', () => ({
       NAMES[name].map(address => ({ address, family: 4 })),
     ),
 }))
-vi.mock('src/core/public-address', async original => {
-  const { isPublicAddress } = await original<typeof import('src/core/public-address')>()
+vi.mock('src/core/addresses/public-address', async original => {
+  const { isPublicAddress } = await original<typeof import('src/core/addresses/public-address')>()
   return { isPublicAddress: (url: string) => url.includes(PUBLIC) || isPublicAddress(url) }
 })
 

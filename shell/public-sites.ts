@@ -4,7 +4,7 @@ import { request as askSecurely } from 'node:https'
 import type { LookupFunction } from 'node:net'
 import { Readable } from 'node:stream'
 import { askStepByStep } from 'src/api/foreign-site'
-import { isPublicAddress } from 'src/core/public-address'
+import { isPublicAddress } from 'src/core/addresses/public-address'
 
 /** Many sites refuse whoever says nothing at all of themselves. */
 const USUAL_HEADERS = { Accept: '*/*', 'Accept-Encoding': 'identity', 'User-Agent': 'node' }

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
 import type { ProcessMetric, ShellChannel } from 'src/core/desktop/desktop-channels'
-import { isOpenableUrl } from 'src/core/external-url'
+import { isOpenableUrl } from 'src/core/addresses/external-url'
 import { orNothing } from 'src/core/failures'
 import type { Handlers } from './channels'
 

@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import Database from 'better-sqlite3-multiple-ciphers'
-import { joinPath } from 'src/core/path-part'
+import { joinPath } from 'src/core/addresses/path-part'
 import type { SQLiteDriver } from 'src/storage/engine/engine'
 
 const HEX_KEY = /^[0-9a-f]{64}$/

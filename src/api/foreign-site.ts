@@ -4,7 +4,7 @@ import { readChunks } from 'src/core/bytes/read-chunks'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { desktopBridge } from 'src/core/desktop/desktop-bridge'
 import { within } from 'src/core/plugins/http'
-import { isPublicAddress } from 'src/core/public-address'
+import { isPublicAddress } from 'src/core/addresses/public-address'
 
 const TIMEOUT_MS = 10_000
 const MAX_HOPS = 10

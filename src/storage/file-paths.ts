@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { joinPath } from 'src/core/path-part'
+import { joinPath } from 'src/core/addresses/path-part'
 
 /** Everything that isn't a database lies below it, in the library directory of the phone app or the browser's store. */
 export const appPath = `QUORL/${Environment.envType}`

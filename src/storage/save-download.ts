@@ -1,4 +1,4 @@
-import { downloadUrl } from 'src/core/download-url'
+import { downloadUrl } from 'src/core/addresses/download-url'
 import { Environment } from 'src/core/environment'
 import { FilesApiCommon } from './files-api-common'
 import type { FilesApi } from './files-api'

@@ -1,5 +1,5 @@
 import { actionBound, computed, observable, observableRef, reaction, runInAction, when } from 'mobx'
-import { getBasicAuth } from 'src/core/basic-auth'
+import { getBasicAuth } from 'src/core/addresses/basic-auth'
 import { bind } from 'src/core/decorators'
 import { labelled } from 'src/core/i18n'
 import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useId } from 'react'
-import { EMAIL_PATTERN } from 'src/core/email-pattern'
+import { EMAIL_PATTERN } from 'src/core/addresses/email-pattern'
 import type { TextKey } from 'src/core/i18n'
 import type { UserField } from 'src/stores/user-data/form-values'
 import { GuardedField } from 'src/stores/user-data/guarded-changes'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { completeWebAddress } from 'src/core/web-address'
+import { completeWebAddress } from 'src/core/addresses/web-address'
 import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
 import { Form } from '../UI/Form/Form'
 import { IconButton } from '../UI/IconButton/IconButton'

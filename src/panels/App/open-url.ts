@@ -1,7 +1,7 @@
 import type { OpenUrl } from 'src/components/UI/ExternalLink/use-open-url'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
-import { isOpenableUrl } from 'src/core/external-url'
+import { isOpenableUrl } from 'src/core/addresses/external-url'
 import type { RootStore } from 'src/stores/root-store'
 
 /** Opens addresses outside the app: by the rules of the active session, else in the system's browser or a new tab. */

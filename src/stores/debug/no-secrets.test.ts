@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { appDebug, DebugSection } from 'src/core/debug'
-import { getBasicAuth } from 'src/core/basic-auth'
+import { getBasicAuth } from 'src/core/addresses/basic-auth'
 import { MediaService } from 'src/storage/media-service'
 import type { RootStore } from '../root-store'
 import { startBeforeEach, type TestDevice } from '../test-device'

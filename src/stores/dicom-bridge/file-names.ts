@@ -1,4 +1,4 @@
-import { isPathPart } from 'src/core/path-part'
+import { isPathPart } from 'src/core/addresses/path-part'
 import { DICOM_BRIDGE_ERRORS } from './bridge-errors'
 
 const INBOX_USER_ID_MARKER = 'QLID#'

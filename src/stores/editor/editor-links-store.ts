@@ -1,7 +1,7 @@
 import { actionBound, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
-import { isOpenableUrl } from 'src/core/external-url'
+import { isOpenableUrl } from 'src/core/addresses/external-url'
 import type { SessionStore } from '../session/session-store'
 import type { EditorStore } from './editor-store'
 import { getElementAt } from './nodes'

@@ -1,4 +1,4 @@
-import { isOpenableUrl } from 'src/core/external-url'
+import { isOpenableUrl } from 'src/core/addresses/external-url'
 
 const EMAIL = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/
 

@@ -1,4 +1,4 @@
-import { getBasicAuth } from 'src/core/basic-auth'
+import { getBasicAuth } from 'src/core/addresses/basic-auth'
 import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'
 import type { OpenStudyPayload, SeriesItem, SeriesMetadata } from 'src/core/study-search/messages'
 import { AttachmentType } from 'src/core/media/file-types'

@@ -2,7 +2,7 @@ import { type ApiResult, describeFailure, type RestData } from 'src/api/rest-cor
 import { RestApi } from 'src/api/rest-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
-import { EMAIL_PATTERN } from 'src/core/email-pattern'
+import { EMAIL_PATTERN } from 'src/core/addresses/email-pattern'
 import { composeMessage } from 'src/core/message-text'
 import { AnonRlStore } from '../auth/anon-rl-store'
 import type { RootStore } from '../root-store'

@@ -1,6 +1,6 @@
 import { SITES } from 'src/core/build-config'
 import { TABRIX_PAGE, TABRIX_TAB_ID } from 'src/core/study-search/messages'
-import { completeWebAddress } from 'src/core/web-address'
+import { completeWebAddress } from 'src/core/addresses/web-address'
 import type { Bookmark } from '../settings/user-settings'
 
 /** What the app itself offers beside the bookmarks. */

@@ -2,7 +2,7 @@ import { actionBound, computed, observable, observableRef, reaction } from 'mobx
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { openDrawing } from 'src/core/hostile-markup/drawings'
-import { completeWebAddress } from 'src/core/web-address'
+import { completeWebAddress } from 'src/core/addresses/web-address'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 import type { SessionStore } from '../session/session-store'
 import type { Bookmark } from '../settings/user-settings'

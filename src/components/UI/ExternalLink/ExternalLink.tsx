@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { isOpenableUrl } from 'src/core/external-url'
+import { isOpenableUrl } from 'src/core/addresses/external-url'
 import { useOpenUrl } from './use-open-url'
 
 type Props = { url: string; children?: ReactNode; className?: string }

@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react'
-import { isOpenableUrl } from 'src/core/external-url'
+import { isOpenableUrl } from 'src/core/addresses/external-url'
 
 export type OpenUrl = (url: string) => void
 

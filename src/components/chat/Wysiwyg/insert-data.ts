@@ -1,7 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { readOwnHtml } from 'src/core/html/clipboard-html'
 import { LINE_BREAK } from 'src/core/html/lines'
-import { isOpenableUrl } from 'src/core/external-url'
+import { isOpenableUrl } from 'src/core/addresses/external-url'
 import { parseHtml } from 'src/stores/editor/draft-html'
 import { type AddedFile, reportLate } from 'src/stores/editor/editor-files-store'
 import type { EditorStore } from 'src/stores/editor/editor-store'

@@ -18,7 +18,7 @@ const replaceImageFile = vi.fn()
 vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:x')
 const combineScreenshots = vi.hoisted(() => vi.fn())
 vi.mock('./combined-screenshot', () => ({ combineScreenshots }))
-vi.mock('src/core/download-url', () => ({ downloadUrl: () => undefined }))
+vi.mock('src/core/addresses/download-url', () => ({ downloadUrl: () => undefined }))
 
 let board: ViewerBoard
 let isLetterGone = false
