@@ -1,6 +1,6 @@
 import { UseCompanyInfoSlug } from 'src/core/account-fields'
 import { AccountType } from 'src/core/account-types'
-import { isRecord } from 'src/core/is-record'
+import { isRecord } from 'src/core/validation/is-record'
 import type { Account, Details } from './accounts'
 import { PROFILE_FIELDS } from './accounts'
 import type { Files } from './files'

@@ -1,4 +1,4 @@
-import { orNull, type Read } from 'src/core/readers'
+import { orNull, type Read } from 'src/core/validation/readers'
 import {
   type ApiResult,
   type HttpMethod,

@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { allFit, text } from 'src/core/readers'
+import { allFit, text } from 'src/core/validation/readers'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { checkRequest, ENDPOINTS } from '../../server/endpoints/check-request'
 import type { EndpointKey } from '../../server/endpoints/requests'

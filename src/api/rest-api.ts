@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { allFit, anyRecord, flag, having, ifFit, number, passing, type Read } from 'src/core/readers'
+import { allFit, anyRecord, flag, having, ifFit, number, passing, type Read } from 'src/core/validation/readers'
 import type { EconomySector, RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
 import {
   account,

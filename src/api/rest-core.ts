@@ -1,4 +1,4 @@
-import { isRecord } from 'src/core/is-record'
+import { isRecord } from 'src/core/validation/is-record'
 import type { ErrorEntry } from 'src/core/error-queues'
 import { DebugSection, report } from 'src/core/debug'
 import { type HttpRequest, sendHttp } from 'src/core/plugins/http'

@@ -6,7 +6,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { DEFAULT_CHANNEL } from 'src/core/local-events'
 import { pickRetryWait } from 'src/core/concurrency/retry-wait'
-import { isRecord } from 'src/core/is-record'
+import { isRecord } from 'src/core/validation/is-record'
 import type { News, NewsSubscription, Order } from './signals'
 import { CommonSocketMessage } from './socket-messages'
 

@@ -1,6 +1,6 @@
 import { StreamQuality, StreamType } from 'src/core/call-enums'
-import { anyRecord, flag, number, oneOf, orNull, passing, type Read } from 'src/core/readers'
-import { list, matching, nullable, record } from 'src/core/more-readers'
+import { anyRecord, flag, number, oneOf, orNull, passing, type Read } from 'src/core/validation/readers'
+import { list, matching, nullable, record } from 'src/core/validation/more-readers'
 
 export enum CallChannelMessageType {
   Streams = 'Streams',

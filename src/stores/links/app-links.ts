@@ -1,5 +1,5 @@
 import { isRetryable, type RestData } from 'src/api/rest-core'
-import { isRecord } from 'src/core/is-record'
+import { isRecord } from 'src/core/validation/is-record'
 import { RestApi } from 'src/api/rest-api'
 import { Environment } from 'src/core/environment'
 

@@ -1,4 +1,4 @@
-import { isRecord } from 'src/core/is-record'
+import { isRecord } from 'src/core/validation/is-record'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 
 /** A picture, and the film that it stands for. */

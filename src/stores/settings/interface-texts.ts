@@ -1,4 +1,4 @@
-import { isRecord } from 'src/core/is-record'
+import { isRecord } from 'src/core/validation/is-record'
 import { i18n, type Texts } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { within } from 'src/core/plugins/http'

@@ -1,5 +1,5 @@
-import { isRecord } from 'src/core/is-record'
-import { having, passing, type Read } from 'src/core/readers'
+import { isRecord } from 'src/core/validation/is-record'
+import { having, passing, type Read } from 'src/core/validation/readers'
 
 const isTextOrRecord = (value: unknown) => typeof value === 'string' || isRecord(value)
 

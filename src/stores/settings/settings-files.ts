@@ -1,8 +1,8 @@
-import { isRecord } from 'src/core/is-record'
+import { isRecord } from 'src/core/validation/is-record'
 import { Environment } from 'src/core/environment'
 import { Language } from 'src/core/languages'
 import { within } from 'src/core/plugins/http'
-import { anyRecord, having, isFit, number, passing, type Read, text } from 'src/core/readers'
+import { anyRecord, having, isFit, number, passing, type Read, text } from 'src/core/validation/readers'
 import {
   GENERAL_SETTINGS_DEFAULTS,
   type GeneralSettingsDocument,

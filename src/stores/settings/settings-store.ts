@@ -11,7 +11,7 @@ import { Environment } from 'src/core/environment'
 import { i18n, type Texts } from 'src/core/i18n'
 import { detectLanguage, Language } from 'src/core/languages'
 import { fetchPart, nextChance } from 'src/core/loading/program-parts'
-import { isFit, oneOf, text } from 'src/core/readers'
+import { isFit, oneOf, text } from 'src/core/validation/readers'
 import { getLocalTimezone } from 'src/core/time/time-zones'
 import {
   GENERAL_SETTINGS_DEFAULTS,
