@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { ShellEvents } from 'src/core/desktop/desktop-channels'
-import { messageOf } from 'src/core/failures'
+import { messageOf } from 'src/core/failures/failures'
 import type { Handlers } from './channels'
 import { isSameToken, makeToken } from './file-addresses'
 

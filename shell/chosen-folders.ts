@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { isAbsolute, relative, resolve } from 'node:path'
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import type { Disk } from './disk'
 
 export function isInside(folder: string, path: string) {

@@ -1,7 +1,7 @@
 import { access, constants, mkdir, readdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import type { ShellEvents } from 'src/core/desktop/desktop-channels'
-import { errorText, orNothing } from 'src/core/failures'
+import { errorText, orNothing } from 'src/core/failures/failures'
 import { joinPath } from 'src/core/addresses/path-part'
 import type { Handlers } from './channels'
 import { type ChosenFolders, isInside } from './chosen-folders'

@@ -1,7 +1,7 @@
 import { mkdir, readdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import type { Download } from 'playwright-core'
-import { errorText } from 'src/core/failures'
+import { errorText } from 'src/core/failures/failures'
 import { joinPath } from 'src/core/addresses/path-part'
 import type { Handlers } from './channels'
 import type { ChosenFolders } from './chosen-folders'

@@ -1,7 +1,7 @@
 import { access, mkdir, readdir, readFile, rmdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { isBackgroundPicture } from 'src/core/media/background-files'
-import { errorText, orNothing } from 'src/core/failures'
+import { errorText, orNothing } from 'src/core/failures/failures'
 import { joinPath } from 'src/core/addresses/path-part'
 import { orderSegments } from 'src/core/bytes/segments'
 import { isGuestId } from 'src/core/user-id'

@@ -2,7 +2,7 @@ import { type FSWatcher, watch } from 'node:fs'
 import { access, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 
 /** A file counts as completely written when it has kept its size and time for so long. */
 export const REST_MS = 1500

@@ -1,5 +1,5 @@
 import type { Frame, Page, Request, Response } from 'playwright-core'
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import { PDF_MIME } from 'src/core/media/file-types'
 
 type WebView = HTMLElement & {

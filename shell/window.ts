@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
 import type { ProcessMetric, ShellChannel } from 'src/core/desktop/desktop-channels'
 import { isOpenableUrl } from 'src/core/addresses/external-url'
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import type { Handlers } from './channels'
 
 export type ShellCall = { channel: ShellChannel; payload: unknown }

@@ -1,5 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
-import { describeException } from 'src/core/describe-exception'
+import { describeException } from 'src/core/failures/describe-exception'
 
 /** A click whose work may fail after its button has gone: the window then says so. */
 export const attempt = (action: () => unknown) => () => {

@@ -1,7 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { DebugSection, report } from 'src/core/debug'
-import { describeException } from 'src/core/describe-exception'
-import { isDiskFull } from 'src/core/system-failures'
+import { describeException } from 'src/core/failures/describe-exception'
+import { isDiskFull } from 'src/core/failures/system-failures'
 import type { SQLConnection, SQLStatement } from './sql-connection'
 
 const MARKS = {

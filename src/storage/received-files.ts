@@ -1,4 +1,4 @@
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import { reuseMemory } from 'src/core/bytes/arriving-bytes'
 import { orderSegments } from 'src/core/bytes/segments'
 import type { OnProgress } from './files-api'

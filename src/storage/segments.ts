@@ -1,5 +1,5 @@
 import { Filesystem } from '@capacitor/filesystem'
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import { orderSegments } from 'src/core/bytes/segments'
 import { directory } from './app-directory'
 import { digestSegment, endDigest } from './media/digests'

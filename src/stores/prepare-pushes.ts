@@ -1,6 +1,6 @@
 import { App } from '@capacitor/app'
 import { BaseStore } from 'src/core/base-store'
-import { describeException } from 'src/core/describe-exception'
+import { describeException } from 'src/core/failures/describe-exception'
 import { Environment } from 'src/core/environment'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 

@@ -1,6 +1,6 @@
 import type { DataSet } from 'dicom-parser'
 import { createCRC32 } from 'hash-wasm'
-import { messageOf } from 'src/core/failures'
+import { messageOf } from 'src/core/failures/failures'
 import { PDF_MIME } from 'src/core/media/file-types'
 import { freeMemory } from 'src/core/bytes/free-memory'
 import { sha256 } from 'src/core/bytes/sha256'

@@ -1,4 +1,4 @@
-import { messageOf } from 'src/core/failures'
+import { messageOf } from 'src/core/failures/failures'
 import type { SegmenterAnswer, SegmenterRequest } from './segmentation/messages'
 import { Segmenter } from './segmentation/segmenter'
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../failures'
+import { messageOf } from '../failures/failures'
 
 type Request<Call> = [id: number, call: Call]
 type Answer = [id: number, result: unknown, error?: string]

@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { messageOf } from 'src/core/failures'
+import { messageOf } from 'src/core/failures/failures'
 import { receivedFiles } from 'src/storage/received-files'
 import type { ReadImage } from 'src/workers/image-work'
 import type { ListedImage } from './disc-list'

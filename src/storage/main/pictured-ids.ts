@@ -1,6 +1,6 @@
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { desktopBridge } from 'src/core/desktop/desktop-bridge'
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import type { FilesApi } from '../files-api'
 import { listBelow } from '../list-below'
 

@@ -1,5 +1,5 @@
 import { getBase64FromBlob } from 'src/core/bytes/data-url'
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import { isDrawing, openDrawing } from 'src/core/hostile-markup/drawings'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { scaleToMegapixels } from 'src/core/media/fit-size'

@@ -1,7 +1,7 @@
 import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { describeException, describeSaveFailure } from 'src/core/describe-exception'
+import { describeException, describeSaveFailure } from 'src/core/failures/describe-exception'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { downloadUrl } from 'src/core/addresses/download-url'
 import { Environment } from 'src/core/environment'

@@ -1,5 +1,5 @@
 import { isSecret, MASK } from 'src/core/debug'
-import { messageOf } from 'src/core/failures'
+import { messageOf } from 'src/core/failures/failures'
 import { scrub } from './clean-record'
 
 export type TreeNode = { name: string; value: unknown }

@@ -1,7 +1,7 @@
 import { computed, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { describeException } from 'src/core/describe-exception'
+import { describeException } from 'src/core/failures/describe-exception'
 import { OsName } from 'src/core/device/device-facts'
 import { Environment, type EnvironmentFacts } from 'src/core/environment'
 import { FetchedPart } from 'src/core/fetched-part'

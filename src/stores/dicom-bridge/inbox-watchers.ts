@@ -1,5 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
-import { describeException } from 'src/core/describe-exception'
+import { describeException } from 'src/core/failures/describe-exception'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { isSystemFile } from './file-names'

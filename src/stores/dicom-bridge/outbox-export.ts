@@ -1,5 +1,5 @@
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
-import { messageOf } from 'src/core/failures'
+import { messageOf } from 'src/core/failures/failures'
 import type { FileRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { DICOM_BRIDGE_ERRORS as ERRORS } from './bridge-errors'

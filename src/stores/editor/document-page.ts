@@ -1,4 +1,4 @@
-import { orNothing } from 'src/core/failures'
+import { orNothing } from 'src/core/failures/failures'
 import { fitPage, loosenAddresses } from 'src/core/html/fit-page'
 import letterStyles from 'src/core/html/letter.css?inline'
 import { keepNumbersWhole } from 'src/core/html/whole-numbers'

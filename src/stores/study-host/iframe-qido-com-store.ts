@@ -2,7 +2,7 @@ import { actionBound, compareStructural, computed, observableRef, reaction } fro
 import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { describeException } from 'src/core/describe-exception'
+import { describeException } from 'src/core/failures/describe-exception'
 import { Environment } from 'src/core/environment'
 import { LocalCryptoService } from 'src/core/local-crypto-service'
 import { PanelId } from 'src/core/panel-id'

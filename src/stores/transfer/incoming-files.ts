@@ -1,6 +1,6 @@
 import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
-import { isDiskFull } from 'src/core/system-failures'
+import { isDiskFull } from 'src/core/failures/system-failures'
 import { isImage } from 'src/core/viewer/bare-dicom'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'

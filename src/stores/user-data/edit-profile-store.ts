@@ -5,7 +5,7 @@ import { type ApiResult, describeFailure, type RestData } from 'src/api/rest-cor
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/account-types'
 import { bind, log } from 'src/core/decorators'
-import { describeException } from 'src/core/describe-exception'
+import { describeException } from 'src/core/failures/describe-exception'
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { UploadedFileReader } from 'src/core/media/uploaded-file-reader'
 import type { RemoteUser } from 'src/core/remote-records'

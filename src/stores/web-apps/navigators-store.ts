@@ -1,7 +1,7 @@
 import { actionBound, computed, computedStruct, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { describeException } from 'src/core/describe-exception'
+import { describeException } from 'src/core/failures/describe-exception'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { SEARCH_ENGINES } from 'src/core/search-engines'
