@@ -1,7 +1,7 @@
 import { wrapText } from 'src/core/html/wrap-text'
 import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
 import { getTextDirection } from 'src/core/reading-direction'
-import { decodeText } from 'src/core/text-preview'
+import { decodeText } from 'src/core/media/text-preview'
 import { fetchRange } from './addresses'
 import { createDrawing } from './canvas'
 import { getBlobFromCanvas } from './pictures'

@@ -1,5 +1,5 @@
 import { DICOM_MIME, PDF_MIME } from 'src/core/media/file-types'
-import { isTextPreviewMime } from 'src/core/text-preview'
+import { isTextPreviewMime } from 'src/core/media/text-preview'
 
 /** What becomes of things that are pasted or dropped together. */
 export enum InsertKind {

@@ -1,5 +1,5 @@
 import { AttachmentType, GIF_MIME } from 'src/core/media/file-types'
-import { isTextPreviewMime } from 'src/core/text-preview'
+import { isTextPreviewMime } from 'src/core/media/text-preview'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../../session/session-store'

@@ -1,6 +1,6 @@
 import { actionBound, observable } from 'mobx'
 import { Environment } from 'src/core/environment'
-import { decodeText } from 'src/core/text-preview'
+import { decodeText } from 'src/core/media/text-preview'
 import { MediaService } from 'src/storage/media-service'
 import { ViewerSrc } from './viewer-src'
 
