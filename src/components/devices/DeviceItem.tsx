@@ -1,7 +1,7 @@
 import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { translateCountry } from 'src/core/country-names'
+import { translateCountry } from 'src/core/places/country-names'
 import { getDeviceIcon } from 'src/core/device/device-icons'
 import { formatDateTime } from 'src/core/formatters'
 import type { Device } from 'src/storage/records'

@@ -1,7 +1,7 @@
 import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { useSyncExternalStore } from 'react'
-import { translateCountry } from 'src/core/country-names'
+import { translateCountry } from 'src/core/places/country-names'
 import { capitalize, Environment } from 'src/core/environment'
 import type { TextKey } from 'src/core/i18n'
 import type { Device } from 'src/storage/records'

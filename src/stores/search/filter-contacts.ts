@@ -1,4 +1,4 @@
-import { inInterfaceLanguage, translateCountry } from 'src/core/country-names'
+import { inInterfaceLanguage, translateCountry } from 'src/core/places/country-names'
 import { i18n } from 'src/core/i18n'
 import { GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
 import type { SearchContact } from '../contacts/contacts-store'

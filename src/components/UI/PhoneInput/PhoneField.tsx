@@ -1,6 +1,6 @@
 import { type ChangeEvent, useId, useMemo, useRef, useState } from 'react'
 import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
-import { nameCountry } from 'src/core/country-names'
+import { nameCountry } from 'src/core/places/country-names'
 import { i18n, labelled } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'

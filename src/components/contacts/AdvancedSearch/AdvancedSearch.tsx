@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useContext } from 'react'
-import { nameCountry } from 'src/core/country-names'
+import { nameCountry } from 'src/core/places/country-names'
 import { getRegion } from 'src/core/places/places'
 import type { ShortContact } from 'src/storage/records'
 import { getContactName } from 'src/stores/contacts/contact-names'

@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/account-types'
-import { translateCountry } from 'src/core/country-names'
+import { translateCountry } from 'src/core/places/country-names'
 import type { ReceiverStatus, ShortContact } from 'src/storage/records'
 import type { IconName } from '../../UI/Icon/Icon'
 import type { Translate } from '../../UI/use-translation'

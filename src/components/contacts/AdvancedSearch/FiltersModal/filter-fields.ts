@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import type { TextKey } from 'src/core/i18n'
-import { listCountryOptions } from 'src/core/country-names'
+import { listCountryOptions } from 'src/core/places/country-names'
 import { REGION_OPTIONS } from 'src/core/places/regions'
 import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/places/spoken-languages'
 import type { UserFilters } from 'src/stores/search/filter-contacts'

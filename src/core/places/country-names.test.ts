@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { listCountryOptions, nameCountry, translateCountry } from './country-names'
-import { i18n } from './i18n'
-import { COUNTRIES, getCountryName } from './places/places'
+import { i18n } from '../i18n'
+import { COUNTRIES, getCountryName } from './places'
 
 afterAll(() => i18n.changeLanguage('en'))
 

@@ -1,5 +1,5 @@
-import { i18n } from './i18n'
-import { COUNTRIES, COUNTRIES_BY_CODE, getPlaceLabel } from './places/places'
+import { i18n } from '../i18n'
+import { COUNTRIES, COUNTRIES_BY_CODE, getPlaceLabel } from './places'
 
 type CountryOption = { label: string; alias: string; flagCode: string; value: string }
 
