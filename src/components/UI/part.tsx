@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { FetchedPart } from 'src/core/fetched-part'
+import { FetchedPart } from 'src/core/loading/fetched-part'
 import { nextChance } from 'src/core/loading/program-parts'
 import { Loader } from './Loader/Loader'
 import { MissingPart } from './MissingPart/MissingPart'

@@ -1,7 +1,7 @@
 import { actionBound, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { FetchedPart } from 'src/core/fetched-part'
+import { FetchedPart } from 'src/core/loading/fetched-part'
 import type { RootStore } from '../root-store'
 import type { SearchManager } from '../search/search-manager'
 import type { SearchMode } from '../search/search-mode'

@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { FetchedPart } from 'src/core/fetched-part'
+import { FetchedPart } from 'src/core/loading/fetched-part'
 import type { SessionStore } from '../session/session-store'
 import type { EditorStore } from './editor-store'
 import type { AddedFile, Insert } from './editor-files-store'

@@ -1,4 +1,4 @@
-import { FetchedPart } from 'src/core/fetched-part'
+import { FetchedPart } from 'src/core/loading/fetched-part'
 import type { RemoteUser } from 'src/core/remote-records'
 import type { AnonRlStore } from '../auth/anon-rl-store'
 import { AuthStore } from '../auth/auth-store'

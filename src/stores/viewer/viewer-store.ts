@@ -1,7 +1,7 @@
 import { computed } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { FetchedPart } from 'src/core/fetched-part'
+import { FetchedPart } from 'src/core/loading/fetched-part'
 import { AttachmentType } from 'src/core/media/file-types'
 import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import type { FileRecord } from 'src/storage/records'
