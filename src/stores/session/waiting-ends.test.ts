@@ -1,4 +1,4 @@
-import { LocalCryptoService } from 'src/core/local-crypto-service'
+import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL } from 'src/storage/public-sql'
 import { beforeEach, expect, it, vi } from 'vitest'

@@ -1,6 +1,6 @@
 import { RestApi } from 'src/api/rest-api'
 import type { RestData } from 'src/api/rest-core'
-import { LocalCryptoService } from 'src/core/local-crypto-service'
+import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import type { PublicSQL } from 'src/storage/public-sql'
 import type { SessionsStore } from '../sessions-store'
 import { PublicSettingKey, readPublicSetting } from '../settings/public-settings'

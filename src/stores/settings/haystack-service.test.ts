@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { Environment } from 'src/core/environment'
-import { LocalCryptoService } from 'src/core/local-crypto-service'
+import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL, SETTING_STATEMENTS } from 'src/storage/public-sql'
 import { getFieldStartPositionOld, HAYSTACK_LAYOUT, HaystackField, parseField } from './haystack-layout'

@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { LocalCryptoService } from 'src/core/local-crypto-service'
+import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { sha256 } from 'src/core/bytes/sha256'
 import type { PublicSQL } from 'src/storage/public-sql'
 import {

@@ -4,7 +4,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/failures/describe-exception'
 import { Environment } from 'src/core/environment'
-import { LocalCryptoService } from 'src/core/local-crypto-service'
+import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import {

@@ -1,6 +1,6 @@
-import { Environment } from './environment'
-import { fromBase64, toBase64 } from './bytes/base64'
-import { sha256 } from './bytes/sha256'
+import { Environment } from '../environment'
+import { fromBase64, toBase64 } from './base64'
+import { sha256 } from './sha256'
 
 const SALT_LENGTH = 16
 const IV_LENGTH = 12
