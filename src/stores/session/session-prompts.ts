@@ -5,7 +5,7 @@ import { SITES } from 'src/core/build-config'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { translate } from 'src/core/i18n'
-import { rememberHere } from 'src/core/remember-here'
+import { rememberHere } from './remember-here'
 import { isWebview } from '../web-apps/navigators-store'
 import type { SessionStore } from './session-store'
 
