@@ -1,7 +1,7 @@
 import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { AccountType } from 'src/core/account-types'
-import { QmailVisibleLines } from 'src/core/setting-options'
+import { QmailVisibleLines } from 'src/core/settings/setting-options'
 import type { ShortContact } from 'src/storage/records'
 import { attempt } from '../../attempt'
 import { useSession } from '../../contexts'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { SEARCH_ENGINES, SearchEngine } from 'src/core/search-engines'
+import { SEARCH_ENGINES, SearchEngine } from 'src/core/settings/search-engines'
 import { Bookmarks } from '../../web-apps/Bookmarks'
 import { useRoot, useSession } from '../../contexts'
 import { RadioButtonGroup } from '../../UI/RadioButton/RadioButtonGroup'

@@ -8,7 +8,7 @@ import {
   INCOMING_CALL_TERMINATE_OPTIONS,
   QMAIL_VISIBLE_LINES_OPTIONS,
   RING_VOLUME_OPTIONS,
-} from 'src/core/setting-options'
+} from 'src/core/settings/setting-options'
 import type { UserSetting, UserSettingValues } from 'src/stores/settings/user-settings'
 
 type SettingOf<Value> = {
