@@ -20,10 +20,13 @@ const WHOLE = 'wholeNumber'
 const JOINED = 'joinedNumber'
 const NUMBER = '[\\d¼-¾](?:[\\d.,:/]*[\\d¼-¾])?'
 /** A few of its parts at most: a row of values has many. */
-const NUMBERS = new RegExp(`(?<![\\d¼-¾.,:/–-])${NUMBER}(?:(?:[-–]|[ \\u2009](?=\\d{3}(?!\\d)))${NUMBER}){0,5}`, 'g')
+const NUMBERS = new RegExp(
+  `(?<![\\d¼-¾.,:/–—-])${NUMBER}(?:(?:[-–—]|[ \\u2009](?=\\d{3}(?!\\d)|[¼-¾]|\\d/\\d))${NUMBER}){0,5}`,
+  'g',
+)
 /** Between the doses of a plan, or two dates. */
-const APART = /^[ \u00a0][-–][ \u00a0]$/
-const PARTED = /[-–\s]/
+const APART = /^[ \u00a0]?[-–—][ \u00a0]?$/
+const PARTED = /[-–—\s]/
 
 /** What is longer may be broken: a phone would not show it whole. */
 const MAX_LENGTH = 30
@@ -57,7 +60,7 @@ function wrap(text: Text, numbers: readonly Part[], offset: number) {
   text.replaceWith(parts)
 }
 
-/** Browsers break a line behind a hyphen or a blank: at its end "1-0-1", "1 - 0 - 1" and "12 500" would be other numbers. */
+/** Browsers break a line behind a hyphen or a blank: at its end "1-0-1", "1 - 0 - 1", "1 1/2" and "12 500" would be other numbers. */
 export function keepNumbersWhole(root: Element) {
   for (const line of readLines(root)) {
     const numbers = findNumbers(line.map(({ nodeValue }) => nodeValue ?? '').join(''))
