@@ -102,6 +102,19 @@ test('chooses rows by mouse, opens them together, and writes to who is named', a
   await expect.poll(() => readHeard(page, 'SelectContact')).toMatchObject([{ userIds: [INES], ctrlKey: true }])
   expect(await still(page, () => readChosen(search))).toHaveLength(3)
 
+  // In Safari, a pressed button takes no focus: no field has it afterwards, in which the next key would replace a name.
+  await rows
+    .nth(2)
+    .getByRole('button', { name: 'Open' })
+    .evaluate((button: HTMLElement) => {
+      ;(document.activeElement as HTMLElement).blur()
+      button.click()
+    })
+  await search.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await search.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await still(page, () => search.locator(':focus').count())).toBe(0)
+
   // Dragging chooses what lies between.
   await cell(0).hover()
   await page.mouse.down()
@@ -128,6 +141,14 @@ test('columns are filtered, moved and widened, and stand where they were after a
   await search.getByRole('button', { name: 'Filter: Study Description' }).click()
   await page.keyboard.type('Study 12')
   await expect.poll(() => readColumn(search, 5)).toEqual(['Study 12'])
+  const filter = search.getByRole('dialog')
+  const { x } = await readStillBox(filter)
+  await search.locator('table').evaluate(table => table.parentElement!.scrollBy(400, 0))
+  await expect.poll(async () => (await filter.boundingBox())!.x).toBeLessThan(x)
+  await page.keyboard.type('0')
+  await search.getByText('Hidden by filters: 30').first().click()
+  await search.getByRole('dialog').waitFor({ state: 'detached' })
+  await search.getByRole('button', { name: 'Filter: Study Description' }).click()
   await search.getByRole('dialog').getByRole('button', { name: 'Clear' }).click()
   await page.keyboard.press('Escape')
   await search.locator('[aria-label="Filter: Study Description"]:focus').waitFor()
@@ -251,6 +272,13 @@ test('a day is picked in the calendar', async () => {
   await search.locator('#Modality').selectOption('Any')
   await search.getByRole('button', { name: 'Suchen', exact: true }).click()
   await expect.poll(() => readColumn(search, 3)).toEqual(['28.01.2025 11:24'])
+
+  // Whoever looks for another day begins there.
+  await search.locator('#StudyDate').selectOption({ label: 'Bestimmtes Datum' })
+  await search
+    .getByRole('button', { name: /28\. Januar 2025/ })
+    .and(search.locator(':focus'))
+    .waitFor()
 })
 
 test('nothing stands in the way of anybody', async () => {

@@ -129,7 +129,10 @@ export const StudyGrid = observer(function StudyGrid() {
             ))}
           </tbody>
         </table>
-        <GridNotice outcome={oOutcome} isBusy={oBusy} hiddenCount={studies.length ? 0 : oEntities.length} />
+        {/* Always there: an open filter hears presses on what was there before it, and closes. */}
+        <div className={styles.notice}>
+          <GridNotice outcome={oOutcome} isBusy={oBusy} hiddenCount={studies.length ? 0 : oEntities.length} />
+        </div>
       </div>
       {move && (
         <span className={styles.carried} style={{ left: move.x + 12, top: move.y - 18 }}>

@@ -1,5 +1,5 @@
 import { Dialog as Layer } from '@ariakit/react/dialog'
-import { type ReactNode, useId, useRef } from 'react'
+import { type ReactNode, useId, useRef, useState } from 'react'
 import { t } from '../../texts'
 import styles from './Dialog.module.css'
 import { findFirst, hasKeyboard } from './first-field'
@@ -17,15 +17,16 @@ type Props = {
 }
 
 /** What opened the dialog may go together with it, such as the row of what was deleted. */
-function goOn(opener: HTMLElement | null) {
+function goOn(opener: HTMLElement | null, hadFocus: boolean) {
   const below = [...document.querySelectorAll<HTMLElement>('[role=dialog]')].at(-1)
-  if (!opener) (below ?? findFirst(document.body))?.focus()
+  if (!opener) (below ?? (hadFocus ? findFirst(document.body) : null))?.focus()
   return opener !== null
 }
 
 export function Dialog({ title, size = 'small', hasCloseButton = true, onClose, children, footer, icon }: Props) {
   const titleId = useId()
   const first = useRef<HTMLElement>(null)
+  const [hadFocus] = useState(() => document.activeElement !== document.body)
   return (
     <Layer
       open
@@ -34,7 +35,7 @@ export function Dialog({ title, size = 'small', hasCloseButton = true, onClose, 
       preventBodyScroll={false}
       getPersistentElements={() => document.querySelectorAll('.Toastify')}
       initialFocus={first}
-      autoFocusOnHide={goOn}
+      autoFocusOnHide={opener => goOn(opener, hadFocus)}
       backdrop={false}
       render={box => (
         <div className={styles.veil}>

@@ -1,5 +1,5 @@
 import { Popover, usePopoverStore } from '@ariakit/react/popover'
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { findFirst } from './first-field'
 import styles from './Popup.module.css'
 
@@ -9,6 +9,10 @@ type Props = { anchor: HTMLElement; label: string; onClose: () => void; children
 export function Popup({ anchor, label, onClose, children }: Props) {
   const popover = usePopoverStore({ open: true, setOpen: isOpen => isOpen || onClose(), placement: 'bottom-start' })
   const first = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    popover.setAnchorElement(anchor)
+    popover.setDisclosureElement(anchor) // Safari gives a pressed button no focus, by which Ariakit would know it
+  }, [popover, anchor])
   return (
     <Popover
       store={popover}
@@ -17,9 +21,9 @@ export function Popup({ anchor, label, onClose, children }: Props) {
       overlap
       flip="top-start"
       gutter={2}
-      getAnchorRect={() => anchor.getBoundingClientRect()}
       initialFocus={first}
-      finalFocus={anchor}
+      // A calendar that is there at once has put it on the chosen day.
+      autoFocusOnShow={target => !target?.closest('[role=dialog]')?.contains(document.activeElement)}
       ref={box => {
         first.current = box && findFirst(box)
       }}
