@@ -10,6 +10,9 @@ import { getRecommendedZoom, ZOOM } from './recommended-zoom'
 
 type Props = { selectedFileId: string; files: readonly UploadedFile[]; onClose: () => void }
 
+/** They lie above the documents. */
+const NOTICES = `#${PortalTarget.Notification}, #${PortalTarget.Modal}`
+
 const readWindowSize = () => ({ width: window.innerWidth, height: window.innerHeight })
 
 /** Shows documents over the whole window, one at a time with all its pages. */
@@ -41,7 +44,8 @@ export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props
         portal={false}
         backdrop={false}
         preventBodyScroll={false}
-        getPersistentElements={() => document.querySelectorAll(`#${PortalTarget.Notification}`)}
+        getPersistentElements={() => document.querySelectorAll(NOTICES)}
+        hideOnEscape={({ target }) => !(target instanceof Element && target.closest(NOTICES))}
         ref={layer}
         initialFocus={layer}
         aria-modal="true"

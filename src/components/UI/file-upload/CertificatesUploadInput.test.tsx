@@ -3,10 +3,12 @@ import { useState } from 'react'
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { UploadedFileReader } from 'src/core/media/uploaded-file-reader'
 import { afterEach, expect, it, vi } from 'vitest'
+import { Notification } from '../Notification/Notification'
 import { CertificatesUploadInput } from './CertificatesUploadInput'
 
 afterEach(() => {
   cleanup()
+  document.body.innerHTML = ''
   vi.restoreAllMocks()
 })
 
@@ -16,7 +18,7 @@ const STORED: UploadedFile = {
   size: 8,
   type: UploadMimeType.ApplicationPdf,
   base64: 'data:application/pdf;base64,JVBERi0xLjQ=',
-  previewImages: [],
+  previewImages: [{ id: 'page', src: 'data:,', width: 8, height: 8 }],
 }
 
 function Form() {
@@ -76,4 +78,23 @@ it('what is said of a refused file names it, and goes with the next choice', asy
   expect(screen.getByRole('alert').textContent).toMatch(/^notes\.txt: /)
   await choose('another.pdf')
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it('documents are shown at once, and a notice above them is answered first', () => {
+  document.body.innerHTML = '<main></main><div id="documentsSlider"></div><div id="modal"></div>'
+  const answer = vi.fn()
+  const { rerender } = render(<Form />, { container: document.querySelector('main')! })
+  fireEvent.click(screen.getAllByRole('button', { name: /buttons.view/ })[0])
+  const documents = screen.getByRole('dialog', { name: 'stored.pdf' })
+  rerender(
+    <>
+      <Form />
+      <Notification onClose={answer}>The line is broken</Notification>
+    </>,
+  )
+  const notice = screen.getByRole('dialog', { name: 'The line is broken' })
+  expect(notice.closest<HTMLElement>('#modal')!.inert).toBeFalsy()
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
+  expect(answer).toHaveBeenCalledOnce()
+  expect(documents.isConnected).toBe(true)
 })

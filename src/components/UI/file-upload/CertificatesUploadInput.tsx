@@ -5,8 +5,8 @@ import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src
 import { composeMessage, MESSAGE_SEPARATOR } from 'src/core/message-text'
 import { Button, ButtonTheme } from '../Button/Button'
 import { classNames } from '../class-names'
+import { DocumentsPreviewSlider } from '../DocumentsPreviewSlider/DocumentsPreviewSlider'
 import { ErrorMessage } from '../ErrorMessage/ErrorMessage'
-import { fetched } from '../fetched'
 import type { FieldProps } from '../Field/field-props'
 import { Icon } from '../Icon/Icon'
 import { LockButton, type LockProps } from '../lockable-fields/LockButton'
@@ -15,10 +15,6 @@ import { useTranslation } from '../use-translation'
 import { CertificatePreview } from './CertificatePreview'
 import { FileUploadInput } from './FileUploadInput'
 import styles from './Upload.module.css'
-
-const DocumentsPreviewSlider = fetched(
-  async () => (await import('../DocumentsPreviewSlider/DocumentsPreviewSlider')).DocumentsPreviewSlider,
-)
 
 const CERTIFICATE_COMPRESSION_QUALITY = 0.8
 const COMPRESSOR_OPTIONS = { checkOrientation: true, quality: CERTIFICATE_COMPRESSION_QUALITY }
