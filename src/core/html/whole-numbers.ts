@@ -18,15 +18,19 @@ export const findInCells = (root: Element, pattern: RegExp): Text[] =>
 const WHOLE = 'wholeNumber'
 /** The class of what goes on with the number before it, as in "1-0-<b>2</b>". */
 const JOINED = 'joinedNumber'
-const NUMBER = '[\\d¼-¾](?:[\\d.,:/]*[\\d¼-¾])?'
+const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
+const HYPHEN = '[-–—－]'
+const NUMBER = `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`
+const BLANK = `[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|\\d/\\d)`
 /** A few of its parts at most: a row of values has many. */
 const NUMBERS = new RegExp(
-  `(?<![\\d¼-¾.,:/–—-])${NUMBER}(?:(?:[-–—]|[ \\u2009](?=\\d{3}(?!\\d)|[¼-¾]|\\d/\\d))${NUMBER}){0,5}`,
+  `(?<!${DIGIT}|${HYPHEN}|[.,:/٫٬．，：／])${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,6}`,
   'g',
 )
 /** Between the doses of a plan, or two dates. */
-const APART = /^[ \u00a0]?[-–—][ \u00a0]?$/
-const PARTED = /[-–—\s]/
+const APART = /^[ \u00a0]?[-–—－][ \u00a0]?$/
+/** Between Japanese digits, browsers break a line as between words. */
+const PARTED = /[-–—－\s]|[０-９]./
 
 /** What is longer may be broken: a phone would not show it whole. */
 const MAX_LENGTH = 30
@@ -73,7 +77,7 @@ export function keepNumbersWhole(root: Element) {
       while (next < numbers.length && numbers[next].end <= end) next++
       const isTorn = next < numbers.length && numbers[next].start < end
       const own = numbers.slice(first, isTorn ? next + 1 : next)
-      if (own.length && !text.parentElement!.closest(`pre, style, svg, .${WHOLE}`)) wrap(text as Text, own, start)
+      if (own.length && !text.parentElement!.closest(`style, svg, .${WHOLE}`)) wrap(text as Text, own, start)
       start = end
     }
   }
