@@ -89,6 +89,7 @@ async function watchState() {
 
   async function readStored() {
     const folder = await navigator.storage.getDirectory()
+    await folder.removeEntry('received', { recursive: true }).catch(() => undefined) // each session makes it anew
     const files: string[] = []
     for await (const name of (folder as unknown as { keys(): AsyncIterable<string> }).keys()) files.push(name)
     return new Map<string, string>([
@@ -185,7 +186,5 @@ export const findReplaced = (page: Page): Promise<string[]> =>
 export const findTraces = (page: Page): Promise<string[]> =>
   page.evaluate(async () => {
     for (const storage of [localStorage, sessionStorage]) storage.clear()
-    const folder = await navigator.storage.getDirectory()
-    await folder.removeEntry('received', { recursive: true }).catch(() => undefined) // there may be none
     return globalThis.findTraces!(false)
   })
