@@ -55,9 +55,11 @@ async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T
           const [file] = document.querySelector<HTMLInputElement>('#bench')!.files!
           const [id, now, dir] = [crypto.randomUUID(), Date.now(), '2026-01-01']
           await db.files.writeFile(dir, hash, file)
-          const message = { id, type: 'Editor' as never, createdAt: now, savedAt: now, draft: false, read: true }
+          const [fileId, type] = [crypto.randomUUID(), 'Editor' as never]
+          const eHtml = `<span data-file="${fileId}"></span>`
+          const message = { id, type, createdAt: now, savedAt: now, draft: false, read: true, eHtml }
           const receiver = { listType: 'to' as never, messageId: id, contactId: receiverId }
-          const record = { id: crypto.randomUUID(), messageId: id, dir, hash, size: file.size, name: 'file', type: '' }
+          const record = { id: fileId, messageId: id, dir, hash, size: file.size, name: 'file', type: '' }
           await db.Message.create(
             [],
             message,
