@@ -1,6 +1,7 @@
 import { io } from 'socket.io-client'
 import { afterEach, expect, it, vi } from 'vitest'
 import { describeDevice } from '../../../server/test-client'
+import { RestApi } from 'src/api/rest-api'
 import { Environment } from 'src/core/environment'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -12,7 +13,10 @@ const MINUTE = 60_000
 let device: TestDevice
 let root: RootStore
 startBeforeEach('browser', (...started) => ([device, root] = started))
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const deviceIds = ({ devicesStore }: SessionStore) => [...devicesStore!.oDevices.keys()]
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
@@ -43,6 +47,17 @@ it.each(['refuses', 'meets a failure'])('who has to give up a device and %s is s
   expect(root.sessionsStore.oSessions.size).toBe(0)
   const told = [...root.notificationsStore.errors.values()].flat().map(({ message }) => message)
   expect(told.includes('flash.errors.server_error')).toBe(why !== 'refuses')
+})
+
+it('a list that the back end can’t give is asked for less and less often', async () => {
+  const { devicesStore } = await device.signIn(root, 'ben')
+  const ask = vi.spyOn(RestApi, 'getDevices').mockResolvedValue({ success: false, code: 500, errors: [] })
+  vi.spyOn(Math, 'random').mockReturnValue(0.99)
+  vi.useFakeTimers()
+  void devicesStore!.getDevices()
+  await vi.advanceTimersByTimeAsync(10 * MINUTE)
+  expect(ask.mock.calls.length).toBeGreaterThan(5)
+  expect(ask.mock.calls.length).toBeLessThan(20)
 })
 
 it('a mailed code confirms a change; a wrong one leaves its step open', async () => {

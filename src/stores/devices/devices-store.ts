@@ -6,6 +6,7 @@ import { bind, log } from 'src/core/decorators'
 import { codeOf, NOTIFICATION_STATUS_CODES, NotificationStatus } from 'src/core/device/device-facts'
 import { Environment } from 'src/core/environment'
 import { PushNotifications, type PushTokens } from 'src/core/plugins/push-notifications'
+import { pickRetryWait } from 'src/core/concurrency/retry-wait'
 import { TimerRegistry } from 'src/core/time/timer-registry'
 import { Adapters } from 'src/storage/adapters'
 import type { Device } from 'src/storage/records'
@@ -16,7 +17,6 @@ import type { SessionStore } from '../session/session-store'
 import { CODE_STEPS, DeviceAction, type DeviceActionRequest, NEXT_STEPS } from './device-actions'
 import { changeDevice, type DeviceChanges, type DevicesById, findRoles } from './device-roles'
 
-const LIST_RETRY_MS = 5000
 const LAST_ONLINE_CHECK_PERIOD_MS = 24 * 3_600_000
 const LAST_ONLINE_CHECK_TIMER_MS = 3_600_000
 const WEB_DEVICE_DELETION_DELAY_MS = 120_000
@@ -114,14 +114,16 @@ export class DevicesStore extends BaseStore {
   }
 
   /** Without the right list nothing is copied to new devices: whatever fails is tried again, and told once. */
-  @bind @log() async getDevices(isRetry = false): Promise<void> {
+  @bind @log() async getDevices(failures = 0): Promise<void> {
     clearTimeout(this.listTimer)
     const run = ++this.listRun
     const result = await this.process(() => RestApi.getDevices(this.restData))
     if (run !== this.listRun) return // a newer list is on its way
     if (result.success) return this.setListedDevices(result.data.map(Adapters.Rest.getAdaptedDevice))
-    if (!isRetry) this.report(result)
-    if (!this.destroyed) this.listTimer = setTimeout(() => void this.getDevices(true), LIST_RETRY_MS)
+    if (!failures) this.report(result)
+    const { delayMs, jitterMs } = SOCKET_REGISTRATION_RETRY
+    const wait = pickRetryWait(failures, delayMs, jitterMs)
+    if (!this.destroyed) this.listTimer = setTimeout(() => void this.getDevices(failures + 1), wait)
   }
 
   @bind @log('request') updateDeviceAction(request: DeviceActionRequest) {
