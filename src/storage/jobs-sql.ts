@@ -1,4 +1,4 @@
-import type { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/job-enums'
 import { insertRow } from './adapters/columns'
 import { JobTable } from './adapters/tables'
 import { BaseSQL } from './base-sql'
@@ -22,6 +22,8 @@ function insertJobs(jobs: readonly Job[]): SQLStatement[] {
   return [...inserts, ...lists]
 }
 
+const COPY = JobType.SyncQmailToInternalDevice
+
 const deleteBy = (column: string, value: SQLValue): SQLStatement => ({
   statement: `DELETE FROM Job WHERE ${column} = ?`,
   values: [value],
@@ -40,9 +42,15 @@ export class JobsSQL extends BaseSQL {
       ]),
 
     read: {
-      all: async (): Promise<Job[]> => {
-        const { values } = await this.executeQuery('JobsSQL.Job.read.all', { statement: 'SELECT * FROM Job' })
-        return values.map(JobTable.rowToObject)
+      all: async (): Promise<Job[]> => (await this.readRows('all', 'SELECT * FROM Job')).map(JobTable.rowToObject),
+      /** Without messages for own devices. */
+      withoutCopies: async (): Promise<Job[]> =>
+        (await this.readRows('withoutCopies', 'SELECT * FROM Job WHERE type <> ?', COPY)).map(JobTable.rowToObject),
+      /** Messages for own devices, of which tens of thousands may wait: those behind `last`, null behind all of them. */
+      copies: async (limit: number, last = 0): Promise<{ jobs: Job[]; last: number | null }> => {
+        const statement = 'SELECT rowid AS number, * FROM Job WHERE type = ? AND rowid > ? ORDER BY rowid LIMIT ?'
+        const rows = await this.readRows('copies', statement, COPY, last, limit)
+        return { jobs: rows.map(JobTable.rowToObject), last: rows.length === limit ? rows.at(-1)!.number : null }
       },
     },
 
@@ -81,6 +89,10 @@ export class JobsSQL extends BaseSQL {
       byReceiverId: (id: string) => this.execute('delete.byReceiverId', deleteBy('receiverId', id)),
       byDeviceId: (id: string) => this.execute('delete.byDeviceId', deleteBy('deviceId', id)),
     },
+  }
+
+  private async readRows(name: string, statement: string, ...values: SQLValue[]) {
+    return (await this.executeQuery(`JobsSQL.Job.read.${name}`, { statement, values })).values
   }
 
   private async execute(name: string, statement: SQLStatement): Promise<void> {

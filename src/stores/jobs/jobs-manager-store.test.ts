@@ -636,6 +636,30 @@ describe('the user', () => {
   })
 })
 
+it('after a start, a delivery waits for none of the thousands of copies that an own device lacks', async () => {
+  const MANY = 5000
+  await deliver('message', ANNA)
+  await db.jobs.executeStatement('copies', {
+    statement: `INSERT INTO Job (id, type, createdAt, messageId, deviceId)
+      WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
+      SELECT 'copy ' || i, ?, i, 'message', 'desk' FROM n`,
+    values: [MANY, JobType.SyncQmailToInternalDevice],
+  })
+  const { read } = db.jobs.Job
+  const { copies } = read
+  let goOn = () => {}
+  const others = new Promise<void>(resolve => (goOn = resolve))
+  vi.spyOn(read, 'copies').mockImplementation(async (limit, last) => {
+    if (last) await others
+    return copies(limit, last)
+  })
+  runInAction(() => (connections.cSender = null))
+  await start()
+  expect(running()).toMatchObject({ receiverId: ANNA })
+  goOn()
+  await vi.waitFor(() => expect(pending()).toHaveLength(MANY + 1))
+})
+
 it('who is away is told of all waiting messages at once, again after a failure', async () => {
   const send = vi.spyOn(RestApi, 'sendPushes').mockResolvedValue({ success: false, errors: [] } as never)
   await start({ away: [ANNA] })

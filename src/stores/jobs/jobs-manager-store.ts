@@ -11,6 +11,7 @@ import { Delegations } from './delegations'
 import { type JobBulkAction, JobEnds } from './job-ends'
 import {
   compareJobs,
+  type Delivery,
   getChannelId,
   isDelivery,
   isInternalChannel,
@@ -26,6 +27,9 @@ import { OverdueJobs } from './overdue-jobs'
 import { PushQueue } from './push-queue'
 import { getTargetQuality, type TargetQuality, UNBLOCK_CHECK_MS } from '../transfer/target-quality'
 import { TargetsQuality } from '../transfer/targets-quality'
+
+/** An own device that was off for months lacks tens of thousands of messages: so many are read before the first job starts. */
+const COPIES_PAGE = 2000
 
 const MAX_LOG_LINES = 1000
 
@@ -222,20 +226,37 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   }
 
   @bind @log() async initializeFromDb(): Promise<void> {
-    await this.registry.whileBusy(() => this.readJobs()).finally(this.endReading)
+    const last = await this.registry.whileBusy(() => this.readJobs()).finally(this.endReading)
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
     this.delegations.handleRolesChanged()
+    if (last)
+      this.readMoreCopies(last).catch(error => this.destroyed || console.error('Copies wait for the next start', error))
   }
 
-  private async readJobs() {
+  private async readJobs(): Promise<number | null> {
     const { db, communicationStore } = this._session
-    const rows = await db.jobs.Job.read.all()
+    const copies = await db.jobs.Job.read.copies(COPIES_PAGE)
+    const jobs = await this.takeStored([...(await db.jobs.Job.read.withoutCopies()), ...copies.jobs])
+    await communicationStore.deletion.finishDeletions().catch(error => console.error('Deleted messages remain', error))
+    await this.overdueJobs.keepFailed(jobs)
+    return copies.last
+  }
+
+  private async readMoreCopies(first: number) {
+    for (let last: number | null = first; last && !this.destroyed; ) {
+      const page = await this._session.db.jobs.Job.read.copies(COPIES_PAGE, last)
+      await this.registry.whileBusy(() => this.takeStored(page.jobs))
+      last = page.last
+    }
+    this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
+  }
+
+  private async takeStored(rows: readonly Job[]): Promise<Job[]> {
     const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
     jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
-    await this.overdueJobs.keepFailed(jobs) // first: whatever breaks off afterwards, these don't leave by themselves
     await this.dropOrphans(jobs)
-    await communicationStore.deletion.finishDeletions().catch(error => console.error('Deleted messages remain', error))
+    return jobs
   }
 
   /**
@@ -245,13 +266,14 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   private async dropOrphans(jobs: readonly Job[]) {
     const { db } = this._session
     const messagesIds = [...new Set(jobs.flatMap(job => ('messageId' in job ? job.messageId : [])))]
-    const receivers = await db.MessageReceiver.read.contactsIds(messagesIds)
+    const deliveries = jobs.filter(isDelivery)
+    const receivers = await db.MessageReceiver.read.contactsIds(deliveries.map(({ messageId }) => messageId))
     const stored = await db.Message.read.authorsIds(messagesIds)
     const orphans = jobs.filter(job => 'messageId' in job && !isNews(job) && !stored.has(job.messageId))
     await this.ends.dropJobs(orphans, undefined, false)
-    const isForNobody = (job: Job) =>
-      isDelivery(job) && stored.has(job.messageId) && !receivers.get(job.messageId)?.has(job.receiverId)
-    void this.ends.dropJobs(jobs.filter(isForNobody))
+    const isForNobody = ({ messageId, receiverId }: Delivery) =>
+      stored.has(messageId) && !receivers.get(messageId)?.has(receiverId)
+    void this.ends.dropJobs(deliveries.filter(isForNobody))
   }
 
   @bind isJobExpired(job: Job, now: number): boolean {
