@@ -30,7 +30,7 @@ export const PAGE_STYLE = `
   .${POINT} { position: absolute; inset-block-start: 0; inset-inline-end: 100%; white-space: pre; font-weight: 400 }
   /* Drawn without its point, too, all of it stands in the same places. */
   .${POINT} + * { margin-block-start: 0 }
-  .${DRAWN}:not(pre, code, kbd), .${DRAWN} :not(pre, code, kbd) { font-family: sans-serif; line-height: normal }
+  .${DRAWN}:not(pre, code, kbd), .${DRAWN} :not(pre, code, kbd, :is(pre, code, kbd) *) { font-family: sans-serif; line-height: normal }
   /* Its picture begins with its text. */
   .${DRAWN}:is(td, th) { vertical-align: top !important }
   /* Some of its letters reach beyond their line. */

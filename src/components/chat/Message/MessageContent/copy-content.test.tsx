@@ -41,6 +41,8 @@ it.each([
   ['some cells', TABLE, '20', '5', '<table><tbody><tr><td>20</td><td>5</td></tr></tbody></table>'],
   ['a word in a cell', TABLE, 'Na', 'Na', 'Na'],
   ['a dose that was struck out', '<p>Now <s><b>10 mg</b></s></p>', '10 mg', '10 mg', '<s>10 mg</s>'],
+  ['two lines of a report', '<pre>1 <b>12\n500</b> ml</pre>', '12\n500', ' ml', '<pre><b>12\n500</b> ml</pre>'],
+  ['a value of a report', '<pre>Na <b>20</b>  5</pre>', '20', '20', '20'],
   ['a part of a paragraph', '<p>a<b>b</b>c</p>', 'b', 'c', '<b>b</b>c'],
 ])('%s: a copy says what was selected', (_, html, first, last, copied) => {
   document.body.innerHTML = `<div class="letter"><div>${html}</div></div>`

@@ -18,6 +18,10 @@ const PARTS = 'caption, li, tbody, td, tfoot, th, thead, tr'
 /** What a text says by its look. */
 const MEANT = 'del, s, strike, sub, sup, [style*="line-through"]'
 
+/** Of a report, several lines or columns are nothing without the element that keeps them. */
+const isReport = (element: Element, { textContent }: DocumentFragment) =>
+  element.localName === 'pre' && /\n|\s{2}/.test(textContent)
+
 /** Three clicks on a value select it up to the beginning of what follows its cell, of which nobody wants anything. */
 function leaveNext(selected: Range): Range {
   const range = selected.cloneRange()
@@ -43,7 +47,7 @@ export function cloneSelected(whole: Range): DocumentFragment {
   const content = around?.closest('.letter')
   for (; content && around && around !== content; around = around.parentElement) {
     const hasParts = Array.from(selected.children).some(element => element.matches(PARTS))
-    if (!hasParts && !around.matches(MEANT)) continue
+    if (!hasParts && !around.matches(MEANT) && !isReport(around, selected)) continue
     const copy = around.cloneNode() as Element
     copy.append(selected)
     selected.append(copy)
