@@ -1,8 +1,8 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -31,15 +31,19 @@ const find = (content: string, words: readonly string[]) => {
   return words.filter(word => text.includes(word.slice(2).toLowerCase()))
 }
 
-async function write(page: Page, partner: string, { text, file, content }: typeof sent) {
+let folder: string
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorl-findings-'))
+  // Large files are kept in another place than small ones.
+  for (const { file, content } of [sent, received, draft]) await writeFile(join(folder, file), content.repeat(200_000))
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+async function write(page: Page, partner: string, { text, file }: typeof sent) {
   await inside.openChat(page, partner)
   await getField(page).click()
   await page.keyboard.type(text)
-  const buffer = Buffer.from(content.repeat(200_000)) // large files are kept in another place than small ones
-  await page
-    .locator('input[type=file]')
-    .first()
-    .setInputFiles([{ name: file, mimeType: 'application/x-finding', buffer }])
+  await page.locator('input[type=file]').first().setInputFiles(join(folder, file))
   await getTile(page, file).waitFor()
 }
 
