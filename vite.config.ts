@@ -39,6 +39,14 @@ const parts: Rolldown.CodeSplittingGroup[] = [
 /** In a plugin, as an order that the command line asks for replaces all that a project itself says of its order. */
 const afterOthers: Plugin = { name: 'after-others', config: () => ({ test: { sequence: { groupOrder: 1 } } }) }
 
+/** Nothing of a browser test is loaded before the app is built, but what its process starts with: that may not take long. */
+const afterBuild: Plugin = {
+  name: 'after-build',
+  async transform(_code, id) {
+    if (/\/e2e\/(?!environment)/.test(id)) await globalThis.appBuild
+  },
+}
+
 export default defineConfig({
   plugins: [
     react(),
@@ -116,7 +124,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [afterOthers],
+        plugins: [afterOthers, afterBuild],
         test: {
           name: 'e2e',
           environment: './e2e/environment.ts',

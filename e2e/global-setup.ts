@@ -3,6 +3,11 @@ import type { TestProject } from 'vitest/node'
 import { buildApp } from '../scripts/build.ts'
 import { provideChromium } from '../scripts/chromium.ts'
 
+declare global {
+  /** What browser tests wait for. */
+  var appBuild: Promise<void> | undefined
+}
+
 declare module 'vitest' {
   interface ProvidedContext {
     /** Whether traces show the pages, too. */
@@ -18,6 +23,8 @@ export async function setup(project: TestProject) {
     process.argv.some(argument => argument.includes('e2e/')),
   )
   provideChromium()
-  await buildApp()
+  // All other tests come first, and go on meanwhile.
+  globalThis.appBuild = buildApp()
+  globalThis.appBuild.catch(() => undefined) // each file that waits for it says so
   project.onTestsRerun(buildApp)
 }
