@@ -263,7 +263,9 @@ test('the page takes a logo and a title of its own', async () => {
 
 test('a day is picked in the calendar', async () => {
   const [, search] = await open({ language: 'de' })
-  await search.locator('#StudyDate').selectOption({ label: 'Bestimmtes Datum' })
+  // With the mouse: the field takes the focus back when the calendar is already there.
+  await search.locator('#StudyDate').click()
+  await search.getByRole('option', { name: 'Bestimmtes Datum' }).click()
   const calendar = search.getByRole('dialog')
   await calendar.getByRole('combobox').first().selectOption({ label: 'Januar' })
   await calendar.getByRole('combobox').last().selectOption('2025')

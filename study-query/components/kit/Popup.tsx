@@ -11,7 +11,8 @@ export function Popup({ anchor, label, onClose, children }: Props) {
   const first = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     popover.setAnchorElement(anchor)
-    popover.setDisclosureElement(anchor) // Safari gives a pressed button no focus, by which Ariakit would know it
+    // Ariakit would take what has the focus: in Safari no pressed button has it, and in an open list the option.
+    popover.setDisclosureElement(anchor)
   }, [popover, anchor])
   return (
     <Popover
