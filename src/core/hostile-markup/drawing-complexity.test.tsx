@@ -148,6 +148,10 @@ it.each([
   ['letters in what only looks like a note', `<text><style xmlns="urn:x">${'a b '.repeat(500_000)}</style></text>`],
   ['letters that are repeated', group('a', `<text>${'a b '.repeat(5000)}</text>`) + repeat('a').repeat(100)],
   [
+    'letters, repeated, of a part that names its kind otherwise',
+    `<text id="a" xmlns="http&#58;//www.w3.org/2000/svg">${'a b '.repeat(5000)}</text>${repeat('a').repeat(100)}`,
+  ],
+  [
     'letters of a note that are repeated',
     `<metadata><text id="a">${'a b '.repeat(5000)}</text></metadata>${repeat('a').repeat(100)}`,
   ],

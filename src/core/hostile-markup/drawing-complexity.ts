@@ -1,6 +1,7 @@
 import { fromBase64 } from '../bytes/base64'
 import { countPreviewPoints, readSlice } from '../media/picture-size'
 
+const NAMESPACE = 'http://www.w3.org/2000/svg'
 /** In bytes: whatever it holds, reading more takes seconds. */
 const MAX_SIZE = 30_000_000
 /** Elements in one drawing. Each takes a browser 10 µs, and twice as long where it is repeated. */
@@ -388,9 +389,12 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   const isPlain = !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
   if (isPlain && letters / LETTERS_PER_ELEMENT < MAX_REPEATS) return { work: elements, repeats: 0 }
   // As unknown elements they are read in half the time. No part can have been given this name.
-  const plain = text.replaceAll('http://www.w3.org/2000/svg', `urn:${crypto.randomUUID()}`)
+  const plain = text.replaceAll(NAMESPACE, `urn:${crypto.randomUUID()}`)
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
   if (documentElement.localName === 'parsererror') throw new TooMuch()
+  // Written otherwise there, it is read by a browser only: these would pass for another program's parts.
+  if (documentElement.namespaceURI === NAMESPACE || documentElement.getElementsByTagNameNS(NAMESPACE, '*')[0])
+    throw new TooMuch()
   return new Counter(documentElement, depth, pictures).count()
 }
 
