@@ -50,31 +50,37 @@ class Reader {
   text = ''
   /** What stands between the text so far and the next one, if there is any. */
   private gap = ''
+  /** Tabs behind that. An empty row can be a million columns wide. */
+  private tabs = 0
 
   private breakLine(isForced = false) {
-    if (this.gap.endsWith('\t')) return // a cell begins
+    if (this.tabs) return // a cell begins
     if (!this.gap.includes('\n')) this.gap = '\n'
     else if (isForced && this.gap.length < MAX_GAP) this.gap += '\n'
   }
 
+  private keepApart() {
+    if (!this.gap && !this.tabs) this.gap = ' '
+  }
+
   private add(text: string) {
     if (!text) return
-    this.text += this.text ? this.gap : this.gap.replace(/^[\n ]+/, '')
+    this.text += (this.text && this.gap) + '\t'.repeat(this.tabs) + text
     this.gap = ''
-    this.text += text
+    this.tabs = 0
   }
 
   private readText(node: Node, isPre: boolean) {
     const text = readLook(node)
     if (isPre) return this.add(text)
     const words = text.replace(/[\t\n\f\r ]+/g, ' ')
-    if (words.startsWith(' ') && !this.gap) this.gap = ' '
+    if (words.startsWith(' ')) this.keepApart()
     this.add(words.replace(/^ | $/g, '').replaceAll('\u00a0', ' '))
     if (words.length > 1 && words.endsWith(' ')) this.gap = ' '
   }
 
   private readRow(row: Element, taken: Columns) {
-    const start = this.text.length
+    const [start, tabsBefore] = [this.text.length, this.tabs]
     let column = 0
     let written = 0
     const skipTaken = () => {
@@ -84,14 +90,16 @@ class Reader {
       if (getFlow(cell) === Flow.Hidden) continue
       skipTaken()
       // Of what ends with the cell before only its column counts.
-      if (this.text.length > start) this.gap = this.gap.replace(/[^\t]/g, '')
-      this.gap += '\t'.repeat(column - written)
+      if (this.text.length > start) this.gap = ''
+      this.tabs += column - written
       written = column
       this.read(cell, false)
       const [width, height] = ['colspan', 'rowspan'].map(name => Math.min(Number(cell.getAttribute(name)) || 1, 1000))
       for (let i = 0; i < width; i++) taken[column++] = height - 1
     }
     skipTaken()
+    // Behind its last text no cell counts: the next row has a line of its own.
+    this.tabs = this.text.length > start ? 0 : tabsBefore
   }
 
   read(parent: Node, isPre: boolean, taken: Columns = []) {
@@ -107,12 +115,12 @@ class Reader {
         continue
       }
       if (flow === Flow.Block) this.breakLine()
-      if (flow === Flow.Apart && !this.gap) this.gap = ' '
+      if (flow === Flow.Apart) this.keepApart()
       const isTable = element.nodeName === 'TABLE'
       if (element.nodeName === 'TR') this.readRow(element, taken)
       else this.read(element, isPre || keepsBlanks(element), isTable ? [] : taken)
       if (flow === Flow.Block) this.breakLine()
-      if (flow === Flow.Apart && !this.gap) this.gap = ' '
+      if (flow === Flow.Apart) this.keepApart()
     }
   }
 }

@@ -27,9 +27,23 @@ it.each([
   ['the words of a picture that is shown', '5<img src="data:image/png;base64,AA==" alt="0"> mg', '5 mg'],
   ['the words of a picture that is not', '5<img src="https://a.example/0.png" alt="0"> mg', '50 mg'],
   ['thousands of empty lines', `5${'<br>'.repeat(5000)}0 mg`, `5${'\n'.repeat(1000)}0 mg`],
+  [
+    'rows with empty cells at their ends',
+    '<table><tr><td>K</td><td></td></tr><tr><td></td><td></td></tr><tr><td>Na</td><td>140</td></tr></table>',
+    'K\nNa\t140',
+  ],
   ['a sign as a picture', 'Good <img src="data:image/png;base64,AA==" alt="👍">', 'Good 👍'],
 ])('%s: a copy says what was read', async (_, html, text) => {
   expect(toPlainText(await createContentElement(html))).toBe(text)
+})
+
+// Looking through all columns again at each one takes a minute.
+it('a row of millions of empty columns is copied at once', { timeout: 15_000 }, () => {
+  const row = document.createElement('tr')
+  row.innerHTML = `<td>5</td>${'<td colspan="1000"></td>'.repeat(4000)}<td>0</td>`
+  const table = document.createElement('table')
+  table.append(row)
+  expect(toPlainText(table)).toHaveLength(4_000_003)
 })
 
 it.each([
