@@ -318,8 +318,15 @@ export const fillContactBook = async (page: Page, names: string[]) =>
       const id = String(1e15 + i)
       return [id, { id, updatedAt: 0, accountType: 'private_user', name }] as const
     })
-    const { members } = cActiveContactBook as unknown as { members: object }
-    Object.assign(members, { contacts: new Map(contacts) })
+    const { members } = cActiveContactBook as unknown as {
+      members: {
+        contacts: Map<string, object>
+        remove(ids: string[]): void
+        show(reading: number, all: object[]): void
+      }
+    }
+    members.remove([...members.contacts.keys()])
+    members.show(Infinity, contacts) // no reading comes later
   }, names)
 
 /** Runs statements on the user's database, and has the list of chats read anew. */
