@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import type { BuildEnvironmentOptions, Plugin, Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
+import type { TestSequencer, TestSpecification } from 'vitest/node'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { domLibraries } from './scripts/dom-libraries.ts'
 import { importHelper } from './scripts/import-helper.ts'
@@ -35,6 +36,42 @@ const parts: Rolldown.CodeSplittingGroup[] = [
   { name: 'forms', test: /src\/(components|stores)\/((auth|links|settings)\/|restarts\.ts)/, priority: 1 },
   { name: 'session', test: /src\/(panels\/Private\/Private|stores\/session\/session-store)\.ts/ },
 ]
+
+/** What takes a good half minute or more: begun last, it would run alone at the end. */
+const LONG_TESTS = [
+  ...[
+    'accessibility',
+    'files',
+    'firefox',
+    'hostile-files',
+    'invitation',
+    'kit',
+    'measures',
+    'nothing-left',
+    'recording',
+  ],
+  ...['sessions', 'viewer'],
+  ...[
+    'stores/communication/sending',
+    'stores/session/socket-registration',
+    'stores/sessions-store',
+    'transfer/delivery-faults',
+  ],
+]
+
+/** Of the order that chance makes, these go first. */
+const longFirst: Plugin = {
+  name: 'long-first',
+  configureVitest({ vitest }) {
+    const order = vitest.config.sequence.sequencer.prototype as TestSequencer
+    const { sort } = order
+    const isShort = ({ moduleId }: TestSpecification) => !LONG_TESTS.some(name => moduleId.endsWith(`/${name}.test.ts`))
+    order.sort = async function (files) {
+      const sorted = await sort.call(this, files)
+      return sorted.toSorted((a, b) => Number(isShort(a)) - Number(isShort(b)))
+    }
+  },
+}
 
 /** In a plugin, as an order that the command line asks for replaces all that a project itself says of its order. */
 const afterOthers: Plugin = { name: 'after-others', config: () => ({ test: { sequence: { groupOrder: 1 } } }) }
@@ -124,7 +161,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [afterOthers, afterBuild],
+        plugins: [afterOthers, afterBuild, longFirst],
         test: {
           name: 'e2e',
           environment: './e2e/environment.ts',
