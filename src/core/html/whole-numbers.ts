@@ -21,9 +21,9 @@ const JOINED = 'joinedNumber'
 const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
 const HYPHEN = '[-–—－]'
 const NUMBER = `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`
-const BLANK = `[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|\\d/\\d)`
+const BLANK = `[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT})`
 /** A few of its parts at most: a row of values has many. */
-const NUMBERS = new RegExp(`(?<!${DIGIT}|${HYPHEN})${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,6}`, 'g')
+const NUMBERS = new RegExp(`(?<!${DIGIT}${HYPHEN}?)${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,6}`, 'g')
 /** Between the doses of a plan, or two dates. */
 const APART = /^[ \u00a0]?[-–—－][ \u00a0]?$/
 /** Between Japanese digits, browsers break a line as between words. */
