@@ -103,3 +103,41 @@ function estimateDisorder(html: string, start: number, openCount: number, format
   }
   return work
 }
+
+/** For a place of a table a browser needs a microsecond or more, whether anything stands there or not. */
+const MAX_PLACES = 2e6
+/** Columns cost more the more there are. */
+const COLUMNS_PER_ROW = 100
+
+/** Of a column, or of a group that names none. */
+const readSpan = (columns: Element) =>
+  Math.min(Math.max(Number.parseInt(columns.getAttribute('span') ?? '', 10) || 1, 1), 1000)
+
+function countPlaces({ rows, children }: HTMLTableElement): number {
+  /** How many columns are free again from a row on. */
+  const freed = new Map<number, number>()
+  let [width, taken, spanned] = [0, 0, 0]
+  for (const group of children)
+    if (group.localName === 'colgroup') for (const columns of [group, ...group.children]) width += readSpan(columns)
+  for (const [i, { cells }] of Array.from(rows).entries()) {
+    taken -= freed.get(i) ?? 0
+    let [own, kept] = [0, 0]
+    for (const { colSpan, rowSpan } of cells) {
+      own += colSpan
+      if (rowSpan === 1) continue
+      kept += colSpan
+      spanned += colSpan * rowSpan // some browsers make room for rows that aren't there
+      freed.set(i + rowSpan, (freed.get(i + rowSpan) ?? 0) + colSpan)
+    }
+    width = Math.max(width, taken + own)
+    taken += kept
+  }
+  return width * (rows.length + width / COLUMNS_PER_ROW) + spanned
+}
+
+/** Whether drawing its tables would hold up the page: in few letters, they can have a billion places. */
+export function hasHugeTables(root: Element): boolean {
+  let places = 0
+  for (const table of root.querySelectorAll('table')) places += countPlaces(table)
+  return places > MAX_PLACES
+}

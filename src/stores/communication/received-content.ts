@@ -1,4 +1,4 @@
-import { isTooComplex } from 'src/core/hostile-markup/html-complexity'
+import { hasHugeTables, isTooComplex } from 'src/core/hostile-markup/html-complexity'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
@@ -54,6 +54,10 @@ function isTooLong(history: CallHistory) {
 
 const countCards = ({ eHtml = '' }: MessageContentPayload['message']) => eHtml.split('data-link-preview-url=').length
 
+function holdsUp(html: string): boolean {
+  return isTooComplex(html) || (/<t[dhr]/i.test(html) && hasHugeTables(parseContent(html)))
+}
+
 /** A chat shows a file where the text has a place for it. */
 function hasUnseenFile({ message, files }: MessageContentPayload): boolean {
   if (!files.length) return false
@@ -76,7 +80,7 @@ export function findRefusal(
 ): string | null {
   const { child, message, files, receivers } = payload
   if (message.linkedId === message.id) return 'it links to itself'
-  if (isTooComplex(message.eHtml ?? '')) return 'its markup would hold up the app'
+  if (holdsUp(message.eHtml ?? '')) return 'its markup would hold up the app'
   if (message.type === MessageType.Call && isTooLong(message.cHistory ?? {})) return 'its call would hold up the app'
   if (fromDevice.internal) return null
   if (!child && message.senderId !== fromDevice.userId) return 'its author is somebody else'
