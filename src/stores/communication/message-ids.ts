@@ -63,7 +63,11 @@ export class MessageIds {
     const apart = bindId(speakerId, id)
     if (linked && stored && !stored.child) {
       const found = await this.findMessage(id, linked.senderId, linked.digest)
-      return found === id || (await this.read(found)) ? found : this.findRoom([apart], carrierId, linked)
+      if (found === id) return id
+      // Their author may have told something else there, too.
+      const other = await this.read(found)
+      const isFound = other && (other.type === MessageType.Deleted || (await this.isMeant(other, linked)))
+      return isFound ? found : this.findRoom([apart], carrierId, linked)
     }
     if (stored && !stored.child) return id
     const speakers = await this.session.db.Message.read.linkersIds(id)

@@ -56,6 +56,6 @@ it.each([
   `<tr>${times(100, '<td rowspan="65534"></td>')}</tr>`,
   `<colgroup>${times(20, '<col span="1000">')}</colgroup>${times(100, '<tr></tr>')}`,
   `<tr>${times(20_000, '<td></td>')}</tr>`,
-])('a table of millions of empty places is not taken: %.40s', content => {
+])('a table of millions of empty places is not taken (%#)', content => {
   expect(findRefusal(lay(content), FROM_ANNA, 1000, BEN)).toBe('its markup would hold up the app')
 })

@@ -145,14 +145,25 @@ it.each(['before', 'afterwards'])('what was agreed to stands under it, whatever 
   }
 })
 
-it('an agreement whose text is still to come stands over no other one', async () => {
+it.each([
+  { before: [], afterwards: ['50 mg'] },
+  { before: ['Hello', '50 mg'], afterwards: [] },
+])('an agreement whose text is still to come stands over no other one (%j)', async ({ before, afterwards }) => {
   const id = randomUUID()
+  const tell = async (eHtml: string) => {
+    const { say } = forge(world, clara, ben)
+    const request = { delegation: false, child: false, messageId: id, filesHashes: [] }
+    await say(PeerMessageType.MessageRequest, { ...request, digest: await getTextDigest({ eHtml }, []) })
+    await say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA, eHtml }) })
+  }
+  for (const text of before) await tell(text)
   const carrier = makePayload({ senderId: DORA, eHtml: 'Agreed', linkedId: id })
   carrier.linked = { senderId: CLARA, digest: await getTextDigest({ eHtml: '5 mg' }, []) }
   await bring(dora, carrier)
-  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
+  for (const text of afterwards) await tell(text)
   const [{ linkedId }] = await readFrom(ben, DORA)
-  expect([await ben.read(linkedId!), await textsFrom(ben, CLARA)]).toEqual([null, ['50 mg']])
+  expect(await ben.read(linkedId!)).toBeNull()
+  expect(new Set(await textsFrom(ben, CLARA))).toEqual(new Set([...before, ...afterwards]))
 })
 
 it.each([
