@@ -365,6 +365,14 @@ describe('a failing database', () => {
     expect(communication.deletion.finishDeletions).toHaveBeenCalledOnce()
   })
 
+  it('lets nothing that has failed leave, though it can not be told which messages there still are', async () => {
+    const [job] = await deliver('message', ANNA)
+    await manager.executePostActions(manager.failJob(job, JobFailReason.Error))
+    vi.spyOn(db.Message.read, 'authorsIds').mockImplementation(fail)
+    await start().catch(() => undefined)
+    expect([running(), manager.cFailedJobsCount.external]).toEqual([undefined, 1])
+  })
+
   it('leaves a delivery that was not noted for the next start', async () => {
     await deliver('message', ANNA)
     communication.updateMessageReceiverDeliverTime.mockImplementationOnce(fail)

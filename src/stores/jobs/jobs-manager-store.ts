@@ -237,9 +237,8 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   private async readJobs(): Promise<number | null> {
     const { db, communicationStore } = this._session
     const copies = await db.jobs.Job.read.copies(COPIES_PAGE)
-    const jobs = await this.takeStored([...(await db.jobs.Job.read.withoutCopies()), ...copies.jobs])
+    await this.takeStored([...(await db.jobs.Job.read.withoutCopies()), ...copies.jobs])
     await communicationStore.deletion.finishDeletions().catch(error => console.error('Deleted messages remain', error))
-    await this.overdueJobs.keepFailed(jobs)
     return copies.last
   }
 
@@ -252,11 +251,11 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
   }
 
-  private async takeStored(rows: readonly Job[]): Promise<Job[]> {
+  private async takeStored(rows: readonly Job[]) {
     const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
     jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
+    await this.overdueJobs.keepFailed(jobs) // first: whatever breaks off afterwards, these don't leave by themselves
     await this.dropOrphans(jobs)
-    return jobs
   }
 
   /**
