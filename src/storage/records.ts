@@ -102,7 +102,7 @@ export type MessageRecord = {
   read: boolean
   /** The message this one replies to or forwards. */
   linkedId?: string
-  /** Of a received message: the text that it links to, wherever another one has that id. */
+  /** The text that it links to, wherever another one has that id. */
   linked?: TextName
   /** Stored only as the linked message of another one; hidden from lists. */
   child?: boolean

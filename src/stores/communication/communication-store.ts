@@ -117,7 +117,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   private readonly notices = new QmailNotices(this._session, this.admit)
   readonly _communicationEmailStore = new CommunicationEmail(this._session)
-  private readonly creation = new QmailCreation(this._session, this.records, this.notices)
+  private readonly creation = new QmailCreation(this._session, this.records, this.notices, this.messageIds.nameText)
   readonly createQmail = this.creation.createQmail
   readonly getFilesSizeLimit = this.creation.getFilesSizeLimit
   readonly validateBlobsSize = this.creation.validateBlobsSize

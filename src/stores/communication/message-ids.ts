@@ -26,6 +26,14 @@ export class MessageIds {
     return (await getTextDigest(message, await this.session.db.File.read.byMessageId(message.id))) === digest
   }
 
+  /** Which of its author's texts stands here; undefined when none does. */
+  @bind async nameText(id: string): Promise<TextName | undefined> {
+    const message = await this.read(id)
+    if (!message || message.type === MessageType.Deleted) return undefined
+    const files = await this.session.db.File.read.byMessageId(id)
+    return { senderId: this.authorOf(message), digest: await getTextDigest(message, files) }
+  }
+
   /** Of a message that stands for itself, whether it is here or still to come. */
   @bind async findMessage(id: string, authorId: string, digest?: string): Promise<string> {
     const bound = bindId(authorId, id)

@@ -6,6 +6,7 @@ import { getServerTime } from '../server-time'
 import { findDeleted } from '../contacts/find-deleted'
 import type { SessionStore } from '../session/session-store'
 import type { UrlToFileInput } from '../editor/file-input'
+import type { MessageIds } from './message-ids'
 import type { MessageRecords } from './message-records'
 import type { OutgoingQmail } from './outbox'
 import { getTodayFilesDirName, storeContents } from './qmail-contents'
@@ -29,6 +30,7 @@ export class QmailCreation {
     private readonly session: Pick<SessionStore, Needs>,
     private readonly records: MessageRecords,
     private readonly notices: QmailNotices,
+    private readonly nameText: MessageIds['nameText'],
   ) {}
 
   /** In megabytes. */
@@ -92,6 +94,8 @@ export class QmailCreation {
       files,
       selectionData,
       linkedId,
+      // The user may delete it before the answer leaves.
+      linked: linkedId ? await this.nameText(linkedId) : undefined,
       invitation,
     })
     const { getSendJobs, getSyncJobs, savePendingJobs, deleteMessageJobs, updateBusy } = this.session.jobsManagerStore

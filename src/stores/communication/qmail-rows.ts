@@ -1,7 +1,7 @@
 import { MessageType } from 'src/core/message-enums'
 import type { ListType } from 'src/core/record-enums'
 import { buildLastEvent } from 'src/storage/last-event'
-import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord, TextName } from 'src/storage/records'
 import type { FileMetadata } from './qmail-files'
 import type { SelectionData } from './selection-data'
 
@@ -16,6 +16,7 @@ type Qmail = {
   files: ReadonlyMap<string, FileMetadata & { dir: string }>
   selectionData: SelectionData
   linkedId?: string
+  linked?: TextName
   invitation: boolean
 }
 
@@ -51,7 +52,16 @@ function makeTwin({ message, files }: MessageRows): MessageRows {
 }
 
 /** One message; a note to oneself gives two. */
-export function makeQmailRows({ id, now, html, files, selectionData, linkedId, invitation }: Qmail): MessageRows[] {
+export function makeQmailRows({
+  id,
+  now,
+  html,
+  files,
+  selectionData,
+  linkedId,
+  linked,
+  invitation,
+}: Qmail): MessageRows[] {
   const fileRows = Array.from(files, ([fileId, metadata]): FileRecord => ({ ...metadata, id: fileId, messageId: id }))
   const message: MessageRecord = {
     id,
@@ -60,7 +70,7 @@ export function makeQmailRows({ id, now, html, files, selectionData, linkedId, i
     savedAt: now,
     draft: false,
     read: true,
-    ...(linkedId && { linkedId }),
+    ...(linkedId && { linkedId, linked }),
     ...(invitation && { subtype: 1 }),
     eHtml: html,
     eSize: getSize(html, fileRows),

@@ -22,6 +22,7 @@ import { QmailStage } from './outbox'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { deleteStrayFiles } from './stray-files'
 import { getTodayFilesDirName } from './qmail-contents'
+import { getTextDigest } from './bound-ids'
 
 // What it takes away, browsers show.
 vi.mock('../chat/clean-content', async importOriginal => ({
@@ -114,6 +115,22 @@ async function readMessages() {
   )
 }
 const reported = () => [...root.notificationsStore.errors.values()].flat().map(({ message }) => message)
+
+it('an answer is stored with the name of the text that it was written under', async () => {
+  await openChat('ben')
+  write('5 mg?')
+  await send()
+  await settle()
+  const [{ id, files }] = await readMessages()
+  const question = (await session.db.Message.read.single(id))!
+  session.chatStore.linkMessage(question)
+  write('Agreed')
+  await send()
+  await settle()
+  const answers = (await readMessages()).filter(message => message.id !== id)
+  const linked = { senderId: session.userId, digest: await getTextDigest(question, files) }
+  expect(await session.db.Message.read.single(answers[0].id)).toMatchObject({ linkedId: id, linked })
+})
 
 it('two presses send one message, to whom it was written for, whatever is clicked next', async () => {
   await openChat('ben')

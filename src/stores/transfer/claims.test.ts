@@ -145,6 +145,19 @@ it.each(['before', 'afterwards'])('what was agreed to stands under it, whatever 
   }
 })
 
+it('who deletes the text that they have agreed to, before their answer leaves, agrees to no other one', async () => {
+  const id = await clara.write([DORA], [], { html: '5 mg' })
+  await world.settle()
+  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
+  dora.session.jobsManagerStore.updateBusy(true)
+  await dora.write([BEN, CLARA], [], { html: 'Agreed', linkedId: id })
+  await dora.session.communicationStore.deleteMessage(id, false)
+  dora.session.jobsManagerStore.updateBusy(false)
+  await world.settle()
+  const readLinked = async (device: TestDevice) => device.read((await readFrom(device, DORA))[0].linkedId!)
+  expect([await readLinked(ben), (await readLinked(clara))?.eHtml]).toEqual([null, '5 mg'])
+})
+
 it.each([
   { before: [], afterwards: ['50 mg'] },
   { before: ['Hello', '50 mg'], afterwards: [] },

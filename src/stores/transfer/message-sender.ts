@@ -124,7 +124,7 @@ export class MessageSender extends JobSender {
     const [items, digest, linked] = await Promise.all([
       this.listItems(files),
       getTextDigest(message, files),
-      this.describeLinked(message),
+      this.nameLinked(message),
     ])
     if (this.destroyed) return
 
@@ -169,13 +169,9 @@ export class MessageSender extends JobSender {
     return [authorId, ...receiversIds].includes(userId) ? message : { ...message, linkedId: undefined }
   }
 
-  /** What an own device has left to this one may come before the text that it links to. */
-  private async describeLinked({ linkedId, linked: told }: MessageRecord): Promise<MessageContentPayload['linked']> {
-    const linked = linkedId ? await this.db.Message.read.single(linkedId) : null
-    if (!linkedId || linked?.type === MessageType.Deleted) return undefined
-    if (told || !linked) return told
-    const files = await this.db.File.read.byMessageId(linked.id)
-    return { senderId: linked.senderId ?? this._session.userId, digest: await getTextDigest(linked, files) }
+  /** Earlier versions have stored none with an own message. */
+  private async nameLinked({ linkedId, linked }: MessageRecord) {
+    return linkedId ? (linked ?? this._session.communicationStore.messageIds.nameText(linkedId)) : undefined
   }
 
   private async listItems(files: Awaited<ReturnType<typeof this.db.File.read.byMessageId>>) {

@@ -234,6 +234,7 @@ export class TestDevice {
     const pick = (isMail: boolean) =>
       new Map(LIST_TYPES.map(type => [type, lists[type].filter(id => id.includes('@') === isMail)]))
     const contacts = pick(false)
+    const { communicationStore, jobsManagerStore } = this.session
     const rows = makeQmailRows({
       id,
       now: Date.now(),
@@ -241,9 +242,9 @@ export class TestDevice {
       files: new Map(files.map((file, i) => [file.id, metadata[i]])),
       selectionData: describeLists(contacts, pick(true)),
       linkedId,
+      linked: linkedId ? await communicationStore.messageIds.nameText(linkedId) : undefined,
       invitation: false,
     })
-    const { communicationStore, jobsManagerStore } = this.session
     jobsManagerStore.updateBusy(true)
     await jobsManagerStore.savePendingJobs([
       ...jobsManagerStore.getSendJobs(id, [...contacts.values()].flat()),
