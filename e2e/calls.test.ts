@@ -69,7 +69,7 @@ test('a declined call, one that nobody took, and one that is refused end for bot
   await phone.call(anna, 'ben')
   await anna.getByText('Not available').waitFor()
   await expect.poll(() => inside.readCalls(anna), SOON).toEqual([])
-  expect(await still(ben, () => inside.readNotedCalls(ben, app.idOf('anna')))).toHaveLength(2)
+  await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([missed, missed, declined])
   await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toHaveLength(3)
 
   await phone.call(anna, 'clara') // signed in nowhere

@@ -50,7 +50,7 @@ export class SessionsCallsStore extends BaseStore {
   /** Who is away for a minute is out of the call: others may wait for longer and longer between their attempts. */
   @bind private hurryBack(isWanted: boolean) {
     clearInterval(this.reconnecting)
-    if (isWanted) this.reconnecting = setInterval(this._root.socketApi.connect, pickReconnectionPeriod(0))
+    this.reconnecting = isWanted ? setInterval(this._root.socketApi.connect, pickReconnectionPeriod(0)) : undefined
   }
 
   private get active() {
