@@ -51,6 +51,21 @@ it('files of every size arrive, the same content only once', async () => {
   expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(5)
 })
 
+it('a file is opened while its text is on the way', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const open = vi.spyOn(anna.session.db.files, 'getFileUrl')
+  world.network.carry = ({ data }, pass) => {
+    const isConfirmed = typeof data === 'string' && data.includes(PeerMessageType.Confirm)
+    if (isConfirmed) void vi.waitUntil(() => open.mock.calls.length).then(() => pass())
+    else pass()
+  }
+  const file = await makeFile(5, 1)
+  await anna.write([BEN], [file])
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
+  expect(sentTypes().filter(type => type === PeerMessageType.MessageRequest)).toHaveLength(1) // no second try
+})
+
 it('however many files a message has, they are asked about in short frames', async () => {
   const [anna, ben] = await start(ANNA, BEN)
   const files = await Promise.all(Array.from({ length: 250 }, (_, i) => makeFile(3, i + 1)))

@@ -61,6 +61,7 @@ export class MessageSender extends JobSender {
   private asked = { start: 0, end: 0 }
   private reading: SegmentReading | null = null
   private file: { hash: string; url: string; reader: PieceReader | null } | null = null
+  private opening: { hash: string; isFound: Promise<boolean> } | null = null
   private isDurationBooked = false
   private turnStart = Date.now()
   /** Messages of which a part is still on its way to this device. */
@@ -213,8 +214,15 @@ export class MessageSender extends JobSender {
         return { ...status, progress: next === undefined ? status.total : Math.min(next, status.total - 1) }
       }),
     )
-    if (this.content) this.sendContent(this.content)
-    else await this.sendSegment()
+    if (!this.content) return this.sendSegment()
+    this.sendContent(this.content)
+    this.readAhead().catch(() => undefined) // whoever sends the segment hears of it
+  }
+
+  /** The other side stores the text meanwhile. */
+  private async readAhead() {
+    const current = this.cCurrentFile
+    if (current && (await this.openFile(current)) && !this.destroyed) void this.readSegment(current, current.progress)
   }
 
   private sendContent(payload: MessageContentPayload) {
@@ -284,12 +292,21 @@ export class MessageSender extends JobSender {
   }
 
   /** It stays open while its segments are sent. False when it isn't here. */
-  private async openFile({ hash, dir }: FileSendStatus): Promise<boolean> {
-    if (this.file?.hash === hash) return true
+  private openFile(status: FileSendStatus): Promise<boolean> {
+    const { hash } = status
+    if (this.opening?.hash === hash) return this.opening.isFound
     this.closeFile()
+    this.opening = { hash, isFound: this.findFile(status) }
+    return this.opening.isFound
+  }
+
+  private async findFile({ hash, dir }: FileSendStatus): Promise<boolean> {
     const directory = dir || (await this.db.File.read.ofMessage(this.messageId, getFileHash(hash)))?.dir
     const url = directory && (await this.db.files.getFileUrl(directory, hash))
-    if (!url) return false
+    if (!url) {
+      this.opening = null // it may still arrive
+      return false
+    }
     if (this.destroyed) URL.revokeObjectURL(url)
     else this.file = { hash, url, reader: isThumb(hash) ? null : new PieceReader(url, FILE_SEGMENT_SIZE) }
     return true
@@ -299,6 +316,7 @@ export class MessageSender extends JobSender {
     if (this.file) URL.revokeObjectURL(this.file.url)
     this.file?.reader?.close()
     this.file = null
+    this.opening = null
     this.reading = null
   }
 
