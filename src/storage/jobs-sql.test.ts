@@ -55,6 +55,16 @@ describe.each(TEST_ENGINES)('jobs $name', ({ start }) => {
     expect(await jobs.Job.read.all()).toEqual(JOBS)
   })
 
+  it('are read without the copies for own devices, and those a few at a time', async () => {
+    const copies = ['a', 'b', 'c'].map(id => ({ ...JOBS[1], id }))
+    await jobs.Job.createDeleteMultiple(copies)
+    const { read } = jobs.Job
+    expect((await read.withoutCopies()).map(({ id }) => id)).toEqual(['1', '3', '4', '5'])
+    const first = await read.copies(3)
+    const second = await read.copies(3, first.last!)
+    expect([first.jobs, second]).toEqual([[JOBS[1], copies[0], copies[1]], { jobs: [copies[2]], last: null }])
+  })
+
   it('are replaced all or nothing', async () => {
     const next = { ...JOBS[4], id: '6' }
     await jobs.Job.createDeleteMultiple([next], ['1', '2'])

@@ -687,6 +687,16 @@ it('who is away is told of all waiting messages at once, again after a failure',
   expect(send).toHaveBeenCalledTimes(2)
 })
 
+it('a back end that takes no announcement hears of it less and less often', async () => {
+  const send = vi.spyOn(RestApi, 'sendPushes').mockResolvedValue({ success: false, errors: [] } as never)
+  vi.spyOn(Math, 'random').mockReturnValue(0.99)
+  await start({ away: [ANNA] })
+  await deliver('message', ANNA)
+  await vi.advanceTimersByTimeAsync(10 * MINUTE)
+  expect(send.mock.calls.length).toBeGreaterThan(5)
+  expect(send.mock.calls.length).toBeLessThan(12)
+})
+
 it('who is away is told of what the device that delivers for the others has refused, and of nothing else', async () => {
   const send = vi.spyOn(RestApi, 'sendPushes').mockResolvedValue({ success: true } as never)
   await start({ away: [ANNA] })

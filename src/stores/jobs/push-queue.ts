@@ -1,6 +1,7 @@
 import { RestApi } from 'src/api/rest-api'
 import { makeTraceId } from 'src/core/base-store'
 import { debounce } from 'src/core/concurrency/debounce'
+import { pickRetryWait } from 'src/core/concurrency/retry-wait'
 import { bind, log } from 'src/core/decorators'
 import type { SessionStore } from '../session/session-store'
 import type { JobsChannel } from './jobs-channel'
@@ -8,6 +9,7 @@ import { getPushKey, getPushReceivers, type PendingPush, type PushBatch } from '
 
 const PUSH_DEBOUNCE_MS = 1000
 const PUSH_RETRY_MS = 30_000
+const PUSH_JITTER_MS = 5000
 
 /** Gathers what push messages have to announce, and sends it in batches. */
 export class PushQueue {
@@ -16,6 +18,7 @@ export class PushQueue {
   private readonly byKey = new Map<string, PendingPush>()
   readonly debouncedTriggerPushes = debounce(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
   private isClosed = false
+  private failures = 0
   private retryTimer?: ReturnType<typeof setTimeout>
 
   constructor(
@@ -43,9 +46,11 @@ export class PushQueue {
     if (!success) {
       entries.forEach(this.queuePush)
       clearTimeout(this.retryTimer)
-      if (!this.isClosed) this.retryTimer = setTimeout(this.debouncedTriggerPushes, PUSH_RETRY_MS)
+      const wait = pickRetryWait(this.failures++, PUSH_RETRY_MS, PUSH_JITTER_MS)
+      if (!this.isClosed) this.retryTimer = setTimeout(this.debouncedTriggerPushes, wait)
       return
     }
+    this.failures = 0
     for (const { channelId, jobsIds } of entries) this.channels.get(channelId)?.confirmPushes(jobsIds)
     // Unwritten, they are at worst announced once more after a restart.
     await this.session.db.jobs.Job.update.sentPushes(entries.flatMap(({ jobsIds }) => jobsIds)).catch(() => undefined)
