@@ -1,7 +1,9 @@
 import { describe, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { appDebug, DebugSection } from 'src/core/debug'
+import { Environment } from 'src/core/environment'
 import { ErrorQueue } from 'src/core/error-queues'
+import { PanelId } from 'src/core/panel-id'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
@@ -366,6 +368,22 @@ describe('the form beside somebody’s window', () => {
     expect(root.oAuthStore).toBe(form)
     root.sessionsStore.setActiveSessionId(anna.userId)
     expect(root.oAuthStore).toBeNull()
+  })
+
+  it('waits in the header when a page has opened a link to the registration; who presses one sees the form', async () => {
+    const { panelsStore, openExternalUrl } = await device.signIn(root, 'anna')
+    const isShown = () =>
+      [...panelsStore.oVisiblePanels, ...(panelsStore.oRecalculateRequest?.panels ?? [])].includes(PanelId.Auth)
+    const signUp = { t: 'au', a: 'register' }
+    await follow(signUp)
+    await expect.poll(() => root.oAuthStore?.oAuthMode).toBe('Register')
+    expect([panelsStore.cAvailablePanels.includes(PanelId.Auth), isShown()]).toEqual([true, false])
+
+    root.leaveAuth()
+    const { token } = await device.server.control('POST invitation', signUp)
+    await openExternalUrl(`${Environment.webAppUrl}/?params=${token}`)
+    await expect.poll(() => root.oAuthStore?.oAuthMode).toBe('Register')
+    expect(isShown()).toBe(true)
   })
 
   it('stays closed after a link to the registration, once somebody has logged in or closed it', async () => {

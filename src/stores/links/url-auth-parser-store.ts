@@ -2,6 +2,7 @@ import { computed, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { AuthMode } from '../auth/auth-mode'
+import { AuthStore } from '../auth/auth-store'
 import type { RootStore } from '../root-store'
 import type { LinkParams } from './app-links'
 import { AUTH_LINK_FIELDS, AuthLinkMode } from './link-fields'
@@ -35,8 +36,11 @@ export class UrlAuthParserStore extends UrlParserStore {
 
   @bind private openRegistration() {
     if (this.oValues?.a !== AuthLinkMode.Register) return
-    if (!this._root.oAuthStore) return this._root.openAuth() // comes back here with the new store
-    this._root.oAuthStore.setAuthMode(AuthMode.Register)
+    const { oAuthStore, openAuth, sessionsStore, setAuthStore } = this._root
+    if (oAuthStore) oAuthStore.setAuthMode(AuthMode.Register)
+    // Both come back here with the new store. Any page can open a link: it takes no chat or call out of sight.
+    else if (sessionsStore.cActiveSession) setAuthStore(new AuthStore(this._root))
+    else openAuth()
   }
 
   @computed private get cRateToken() {

@@ -16,7 +16,7 @@ import { isGuestId } from 'src/core/user-id'
 import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { deleteStrayFiles } from '../communication/stray-files'
-import { getFollowableUrl, isAppLink } from '../links/app-links'
+import { getDecryptedParams, getFollowableUrl, isAppLink } from '../links/app-links'
 import { forgetWebData } from '../web-apps/web-data'
 import { webLogins } from '../web-apps/web-logins'
 import type { RootStore } from '../root-store'
@@ -356,7 +356,10 @@ export class SessionStore extends SessionBase {
   @bind @log('url') async openExternalUrl(url: string, inTab = false, tabName?: string): Promise<void> {
     // Browsers open a window only while the press that asked for it lasts: nothing else may wait for an answer.
     if (isAppLink(url)) {
-      const link = await getFollowableUrl(url, this._root.settingsStore.cPublicRestData)
+      const { cPublicRestData } = this._root.settingsStore
+      const link = await getFollowableUrl(url, cPublicRestData)
+      const isSignUp = link && (await getDecryptedParams(url, cPublicRestData))?.t === 'au'
+      if (isSignUp && !this._root.oAuthStore) this._root.openAuth()
       if (link) return this._root.oUrlParserManagerStore.restart(link)
     }
     const address = addressToOpen(url)
