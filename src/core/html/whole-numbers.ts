@@ -21,8 +21,8 @@ const JOINED = 'joinedNumber'
 const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
 const HYPHEN = '[-–—－]'
 const NUMBER = `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`
-/** Between thousands, or before a fraction; never behind a date or a decimal. */
-const BLANK = `(?<!${DIGIT}[.,:/]${DIGIT}{1,4}|${DIGIT}{4}-${DIGIT}{2}-${DIGIT}{2})[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT})`
+/** Between thousands, or before a fraction; never behind a date, a time or a decimal. */
+const BLANK = `(?<!${DIGIT}[.,]${DIGIT}{1,4}|${DIGIT}{2}[:/]${DIGIT}{2,4}|${DIGIT}{4}-${DIGIT}{2}-${DIGIT}{2})[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT})`
 /** A few of its parts at most: a row of values has many. */
 const NUMBERS = new RegExp(`(?<!${DIGIT}${HYPHEN}?)${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,6}`, 'g')
 /** Between the doses of a plan, or two dates. */

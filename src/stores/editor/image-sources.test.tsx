@@ -1,9 +1,13 @@
+import { BlobWriter, ZipWriter } from '@zip.js/zip.js'
 import { afterEach, expect, test, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { ZipService } from 'src/storage/zip-service'
 import { openSources } from './image-sources'
 
-vi.mock('./image-files', () => ({ isFromFolder: () => false, isOpened: async () => true }))
+vi.mock('./image-files', () => ({
+  isFromFolder: ({ path }: { path?: string }) => Boolean(path),
+  isOpened: async () => true,
+}))
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -22,4 +26,10 @@ test.each([
   const { plain } = await openSources([{ name: 'study.zip', blob }], true)
   expect(plain).toEqual([{ name: 'study.zip', blob }])
   expect(report.mock.calls.map(([{ message }]) => message)).toEqual(said)
+})
+
+test('an archive without images is none of a folder of images, and can be named among what is left out', async () => {
+  const blob = await new ZipWriter(new BlobWriter()).close()
+  const { sources, plain } = await openSources([{ name: 'letters.zip', path: 'disc/letters.zip', blob }], true)
+  expect([sources.map(({ path }) => path), plain]).toEqual([['disc/letters.zip'], []])
 })

@@ -39,8 +39,8 @@ export async function openSources(files: readonly AddedFile[], withArchives: boo
   const closing: OpenArchive['close'][] = []
   const plain: AddedFile[] = []
   for (const file of files) {
+    const source = { path: file.path ?? file.name, size: file.blob.size, open: () => file.blob }
     if (!(await isOpened(file, withArchives).catch(() => false))) {
-      const source = { path: file.path ?? file.name, size: file.blob.size, open: () => file.blob }
       sources.push(isFromFolder(file) ? source : { ...source, file })
       continue
     }
@@ -55,7 +55,8 @@ export async function openSources(files: readonly AddedFile[], withArchives: boo
       if (archive) {
         sources.push(...archive.sources)
         closing.push(archive.close)
-      } else if (!isFromFolder(file)) plain.push(file)
+      } else if (isFromFolder(file)) sources.push(source)
+      else plain.push(file)
     } catch (error) {
       console.error('An archive was not opened', error)
       plain.push(file)

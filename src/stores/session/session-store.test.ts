@@ -30,7 +30,7 @@ it.each([
   ['no address', undefined],
   ['', undefined],
 ])('%j opens %j', (text, href) => {
-  expect(addressToOpen(text)?.href).toBe(href)
+  expect(addressToOpen(text) ?? undefined).toBe(href)
 })
 
 describe('a session', () => {
@@ -57,9 +57,10 @@ describe('a session', () => {
     Object.assign(anna, { navigatorsStore: { createTab, destroy: () => undefined } })
     runOn('shell', { isDesktopApp: true })
     anna.userSettingsStore.setLinksInWebApps(true)
-    for (const address of ['anna@example.org', 'https://example.org/', 'file:///x']) await anna.openExternalUrl(address)
+    for (const address of ['anna@example.org', 'tel:+4930123', 'https://example.org/', 'file:///x'])
+      await anna.openExternalUrl(address)
     expect([openURL.mock.calls, createTab.mock.calls]).toEqual([
-      [['mailto:anna@example.org']],
+      [['mailto:anna@example.org'], ['tel:+4930123']],
       [['https://example.org/', false, false]],
     ])
   })

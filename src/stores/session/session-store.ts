@@ -364,12 +364,13 @@ export class SessionStore extends SessionBase {
     }
     const address = addressToOpen(url)
     if (!address) return
-    const inWebApps = inTab || (Environment.isDesktopApp && this.userSettingsStore.oLinksInWebApps && !address.isMail)
+    const isPage = /^https?:/i.test(address)
+    const inWebApps = inTab || (Environment.isDesktopApp && this.userSettingsStore.oLinksInWebApps && isPage)
     if (inWebApps) {
-      const page = tabName ? { id: crypto.randomUUID(), url: address.href, name: tabName } : address.href
+      const page = tabName ? { id: crypto.randomUUID(), url: address, name: tabName } : address
       this.navigatorsStore.createTab(page, false, inTab)
       this.panelsStore.showPanel(PanelId.WebApps)
-    } else this._root.openExternalUrlInBrowser(address.href)
+    } else this._root.openExternalUrlInBrowser(address)
   }
 
   @bind @log('event') emitUserLocalEvent(event: LocalEvent) {
