@@ -20,8 +20,10 @@ const BLACK: Colour = [0, 0, 0]
 const YELLOW: Colour = [255, 255, 0]
 
 /** Whatever can change the size or the colour of text. */
-const CHANGES = '[style], [color], [bgcolor], small, sub, sup, rt, h5, h6, mark, a'
+const CHANGES = '[style], [color], [bgcolor], font, small, sub, sup, rt, h5, h6, mark, a'
 const MIN_SIZE = 7
+/** One stroke of larger letters could cover the line above. */
+const MAX_SIZE = 32
 const MIN_CONTRAST = 1.5
 /** Greys differ less. */
 const MAX_TINT = 12
@@ -34,11 +36,22 @@ const SMALL: Record<string, number> = { small: SMALLER, sub: SMALLER, sup: SMALL
 const PIXELS: Record<string, number> = { px: 1, pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, rem: 16 }
 const OF_PARENT: Record<string, number> = { em: 1, '%': 0.01 }
 
+const NAMED_SIZES: Record<string, number> = {
+  ...{ 'xx-small': 9, 'x-small': 10, small: 13, medium: 16 },
+  ...{ large: 18, 'x-large': 24, 'xx-large': 32, 'xxx-large': 48 },
+}
+
+/** The name for a number of the oldest pages, of which 3 is the middle; "+1" is one more. */
+function nameSize(value: string): string {
+  const size = Number(value) + (/^[+-]/.test(value) ? 3 : 0)
+  return Object.keys(NAMED_SIZES)[Math.min(Math.max(size, 1), 7)] ?? ''
+}
+
 /** In pixels; null for what can't be told. */
 function readSize(value: string, parent: number): number | null {
   if (value === 'smaller') return parent * SMALLER
   if (value === 'larger') return parent / SMALLER
-  if (/^(x*-?(small|large)|medium)$/.test(value)) return PLAIN.size
+  if (value in NAMED_SIZES) return NAMED_SIZES[value]
   const [, number, unit] = /^([\d.]+)(px|pt|in|cm|mm|rem|em|%)$/.exec(value) ?? []
   return number ? Number(number) * (PIXELS[unit] ?? OF_PARENT[unit] * parent) : null
 }
@@ -89,16 +102,21 @@ class Reader {
     for (const [name, property] of [
       ['color', 'color'],
       ['bgcolor', 'background-color'],
+      ['size', 'font-size'],
     ]) {
       const value = element.getAttribute(name)
-      if (value === null) continue
+      if (value === null || (name === 'size' && element.localName !== 'font')) continue
       element.removeAttribute(name)
-      if (!style.getPropertyValue(property)) style.setProperty(property, value)
+      if (!style.getPropertyValue(property)) style.setProperty(property, name === 'size' ? nameSize(value) : value)
     }
   }
 
   private findSize(element: Element, style: CSSStyleDeclaration, parent: number): number {
     const size = style.fontSize ? readSize(style.fontSize, parent) : parent * (SMALL[element.localName] ?? 1)
+    if (size !== null && size > MAX_SIZE) {
+      style.fontSize = `${MAX_SIZE}px`
+      return MAX_SIZE
+    }
     if (size !== null && size >= MIN_SIZE) return size
     style.fontSize = '1em'
     return parent
