@@ -21,10 +21,10 @@ const JOINED = 'joinedNumber'
 const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
 const HYPHEN = '[-–—－]'
 const NUMBER = `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`
-/** Between thousands, or before a fraction; never behind a date, a time or a decimal. */
-const BLANK = `(?<!${DIGIT}[.,]${DIGIT}{1,4}|${DIGIT}{2}[:/]${DIGIT}{2,4}|${DIGIT}{4}-${DIGIT}{2}-${DIGIT}{2})[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT})`
-/** A few of its parts at most: a row of values has many. */
-const NUMBERS = new RegExp(`(?<!${DIGIT}${HYPHEN}?)${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,6}`, 'g')
+/** Between thousands, or before a fraction. */
+const BLANK = `[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT})`
+/** Some of its parts at most: a row of values has many. */
+const NUMBERS = new RegExp(`(?<!${DIGIT}${HYPHEN}?)${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,12}`, 'g')
 /** Between the doses of a plan, or two dates. */
 const APART = /^[ \u00a0]?[-–—－][ \u00a0]?$/
 /** Between Japanese digits, browsers break a line as between words. */
@@ -33,15 +33,22 @@ const PARTED = /[-–—－\s．，：／]|[０-９]./
 /** What is longer may be broken: a phone would not show it whole. */
 const MAX_LENGTH = 30
 
+/** A date and the plan behind it are two numbers. */
+const BETWEEN_BLANKS = /[^ \u2009]+(?:[ \u2009]000)*/g
+
 type Part = { start: number; end: number }
 
 function findNumbers(text: string): Part[] {
   const found: Part[] = []
-  for (const { 0: number, index: start } of text.matchAll(NUMBERS)) {
-    const end = start + number.length
-    const last = found.at(-1)
-    if (last && end - last.start <= MAX_LENGTH && APART.test(text.slice(last.end, start))) last.end = end
-    else if (number.length <= MAX_LENGTH) found.push({ start, end })
+  for (const match of text.matchAll(NUMBERS)) {
+    const isLong = match[0].length > MAX_LENGTH
+    for (const { 0: number, index } of isLong ? match[0].matchAll(BETWEEN_BLANKS) : [{ 0: match[0], index: 0 }]) {
+      const start = match.index + index
+      const end = start + number.length
+      const last = found.at(-1)
+      if (last && end - last.start <= MAX_LENGTH && APART.test(text.slice(last.end, start))) last.end = end
+      else if (number.length <= MAX_LENGTH) found.push({ start, end })
+    }
   }
   return found.filter(({ start, end }) => PARTED.test(text.slice(start, end)))
 }
