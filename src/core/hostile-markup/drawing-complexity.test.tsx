@@ -6,6 +6,7 @@ const draw = (content: string, before = '') =>
   `${before}<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`
 const check = (drawing: string | Uint8Array<ArrayBuffer>) => isDrawingTooComplex(new Blob([drawing]))
 
+const PAGE = 'xmlns="http://www.w3.org/1999/xhtml"'
 const DOT = '<rect width="9" height="9"/>'
 /** Only its head, which tells its size. */
 const picture = (side: number, mark = 0) => {
@@ -72,6 +73,10 @@ it.each([
     'what another program keeps of its own',
     `<switch><foreignObject><i:ref xmlns:i="urn:i" xlink:href="#i"/></foreignObject>${DOT}</switch>
       <i:all xmlns:i="urn:i" id="i">${'eJzs'.repeat(500_000)}</i:all>`,
+  ],
+  [
+    'a diagram with the labels of a page',
+    times(2000, i => `<foreignObject><div ${PAGE} style="display:table-cell"><p>${i}</p></div></foreignObject>`),
   ],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
@@ -154,6 +159,15 @@ it.each([
   [
     'letters of a note that are repeated',
     `<metadata><text id="a">${'a b '.repeat(5000)}</text></metadata>${repeat('a').repeat(100)}`,
+  ],
+  [
+    'places of a table',
+    `<foreignObject><table ${PAGE}><tr>${'<td colspan="1000"/>'.repeat(200)}</tr>${'<tr/>'.repeat(100)}</table></foreignObject>`,
+  ],
+  [
+    'places of what looks like a table',
+    `<foreignObject><div ${PAGE}><style>p{display:table-row}b{display:table-cell}</style><p>${'<b/>'.repeat(9000)}</p>
+      ${'<p/>'.repeat(9000)}</div></foreignObject>`,
   ],
   ['bytes', `<!--${'a'.repeat(30_000_000)}-->`],
   ['styles from elsewhere', `${bomb}<style>@import "data:text/css;base64,Z3ttYXNrOnVybCgjcDYpfQ==";</style>`],

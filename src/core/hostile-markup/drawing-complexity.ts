@@ -1,4 +1,5 @@
 import { fromBase64 } from '../bytes/base64'
+import { countPlaces } from './html-complexity'
 import { countPreviewPoints, readSlice } from '../media/picture-size'
 
 const NAMESPACE = 'http://www.w3.org/2000/svg'
@@ -13,6 +14,8 @@ const MAX_LEVELS = 400
 /** Of a text, and of a picture inside a drawing, so much takes as long as an element. */
 const LETTERS_PER_ELEMENT = 7
 const POINTS_PER_ELEMENT = 400
+/** Of a table. */
+const PLACES_PER_ELEMENT = 10
 /** More than a picture needs to tell its size, as a rule. */
 const MAX_PICTURE_START = 4_000_000
 /** Of drawings inside drawings. */
@@ -157,6 +160,12 @@ function isSilent(element: Element): boolean {
   return SILENT.test(own.localName) || (own !== element && HOLDS_PARTS.test(own.localName))
 }
 
+/** In a piece of a page, styles can make a table of any parts: one of many rows below one of many columns. */
+function countBoxes(element: Element): number {
+  if (element.localName === 'foreignObject') return (element.getElementsByTagName('*').length / 2) ** 2
+  return 'rows' in element ? countPlaces(element as HTMLTableElement) : 0
+}
+
 const measureLine = (element: Element) => (element.getAttribute('d') ?? element.getAttribute('points') ?? '').length
 
 function countLetters(element: Element): number {
@@ -261,7 +270,12 @@ class Counter {
     const cost = {
       elements: 1 + sum(children.map(child => child.elements)),
       points: 1 + length / 6 + sum(children.map(child => child.points)),
-      work: 1 + length / 100 + countLetters(element) / LETTERS_PER_ELEMENT + sum(children.map(child => child.work)),
+      work:
+        1 +
+        length / 100 +
+        countLetters(element) / LETTERS_PER_ELEMENT +
+        countBoxes(element) / PLACES_PER_ELEMENT +
+        sum(children.map(child => child.work)),
     }
     const properties = this.listProperties(element)
     // What it repeats comes first: that looks like it, too.
@@ -386,7 +400,8 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
   // Reading so many parts would take seconds already.
   if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
-  const isPlain = !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
+  const isPlain =
+    !/[&\\]|anim|dash|data:|filter|foreign|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
   if (isPlain && letters / LETTERS_PER_ELEMENT < MAX_REPEATS) return { work: elements, repeats: 0 }
   // As unknown elements they are read in half the time. No part can have been given this name.
   const plain = text.replaceAll(NAMESPACE, `urn:${crypto.randomUUID()}`)
