@@ -22,8 +22,8 @@ const YELLOW: Colour = [255, 255, 0]
 /** Whatever can change the size or the colour of text. */
 const CHANGES = '[style], [color], [bgcolor], font, small, sub, sup, rt, h5, h6, mark, a'
 const MIN_SIZE = 7
-/** One stroke of larger letters could cover the line above. */
-const MAX_SIZE = 32
+/** The largest that the composer offers. One stroke of larger letters could cover a line above. */
+const MAX_SIZE = 128
 const MIN_CONTRAST = 1.5
 /** Greys differ less. */
 const MAX_TINT = 12

@@ -104,7 +104,8 @@ it('no border covers the lines beside it, and no card the words in its place', a
 it.each([
   ['b', 'background-color: rgba(255, 255, 255, 0.9)', 'background-color: rgb(255, 255, 255); line-height: normal;'],
   ['mark', 'font-size: 2em', 'font-size: 2em; line-height: normal;'],
-  ['p', 'font-size: 99px', 'font-size: 32px;'],
+  ['p', 'font-size: 96pt', 'font-size: 96pt'],
+  ['p', 'font-size: 999px', 'font-size: 128px;'],
   ['p', 'line-height: 1.2', null],
   ['p', 'text-decoration: overline', null],
   ['rt', 'background-color: rgba(255, 255, 255, 0.9); font-size: 99px', null],
@@ -122,7 +123,7 @@ it('letters of the oldest pages have the sizes of others', async () => {
     '<font size="+9"><b style="font-size: 0.4em">5</b></font><font size="1">0</font>',
   )
   const [large, usual, small] = Array.from(element.querySelectorAll<HTMLElement>('*'), ({ style }) => style.fontSize)
-  expect([large, usual, small]).toEqual(['32px', '0.4em', 'x-small'])
+  expect([large, usual, small]).toEqual(['xxx-large', '0.4em', 'x-small'])
 })
 
 it.each([
