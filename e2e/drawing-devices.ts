@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { CHROMIUM_FLAGS, provideQuickest } from '../scripts/chromium.ts'
 import { servePageModule } from './page-module.ts'
 
 /** Has a graphics processor that draws only whole numbers of one byte smoothly, as most phones do. */
@@ -49,7 +49,7 @@ export async function startDrawingDevices() {
   await Promise.all(
     DEVICE_NAMES.map(async name => {
       const args = [...CHROMIUM_FLAGS, SCREENS, ...DEVICES[name].flags]
-      browsers.set(name, await chromium.launch({ executablePath: provideChromium(), args }))
+      browsers.set(name, await chromium.launch({ executablePath: provideQuickest(), args }))
       pages.set(name, await open(name))
     }),
   )

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { FilesApiCommon } from 'src/storage/files-api-common'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { CHROMIUM_FLAGS, provideQuickest } from '../scripts/chromium.ts'
 import { openDevice } from '../scripts/session-on-disk.ts'
 import { startShell } from '../shell/start.ts'
 import type { Storage } from './files-page.ts'
@@ -26,7 +26,7 @@ let phone: Awaited<ReturnType<typeof createPhone>>
 let site: Awaited<ReturnType<typeof servePageModule>>
 let browser: Browser
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+  browser = await chromium.launch({ executablePath: provideQuickest(), args: CHROMIUM_FLAGS })
   phone = await createPhone()
   site = await servePageModule('e2e/files-page.ts', phone.serve)
 })

@@ -2,6 +2,7 @@ import { deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { samplePdf } from '../scripts/sample-pdf.ts'
+import { provideQuickest } from '../scripts/chromium.ts'
 import { startTestGallery } from '../scripts/test-gallery.ts'
 import { readStillBox } from './waiting.ts'
 
@@ -9,7 +10,7 @@ let gallery: Awaited<ReturnType<typeof startTestGallery>>
 let page: Page
 
 beforeAll(async () => {
-  gallery = await startTestGallery()
+  gallery = await startTestGallery(provideQuickest())
 })
 afterAll(() => gallery?.close())
 

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { provideQuickest } from '../scripts/chromium.ts'
 import { startTestGallery } from '../scripts/test-gallery.ts'
 import { findBarriers } from './barriers.ts'
 import { readStillBox, still } from './waiting.ts'
@@ -10,7 +11,7 @@ let problems: string[]
 let announced: RegExp | undefined
 
 beforeAll(async () => {
-  gallery = await startTestGallery()
+  gallery = await startTestGallery(provideQuickest())
 })
 afterAll(() => gallery?.close())
 

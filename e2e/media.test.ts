@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createHash } from 'node:crypto'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { CHROMIUM_FLAGS, provideQuickest } from '../scripts/chromium.ts'
 import { contentPolicy } from '../server/app.ts'
 import type { Media } from './media-page.ts'
 import { servePageModule } from './page-module.ts'
@@ -22,7 +22,7 @@ beforeAll(async () => {
     return request.url === '/icon.png'
   })
   browser = await chromium.launch({
-    executablePath: provideChromium(),
+    executablePath: provideQuickest(),
     args: [...CHROMIUM_FLAGS, '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   })
 })

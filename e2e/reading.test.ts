@@ -1,6 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { CHROMIUM_FLAGS, provideQuickest } from '../scripts/chromium.ts'
 import { writeLetter } from './chance-letters.ts'
 import { servePageModule } from './page-module.ts'
 import { readPdf } from './read-pdf.ts'
@@ -15,7 +15,7 @@ let page: Page
 
 beforeAll(async () => {
   site = await servePageModule('e2e/reading-page.ts')
-  browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+  browser = await chromium.launch({ executablePath: provideQuickest(), args: CHROMIUM_FLAGS })
   page = await browser.newPage()
   await page.goto(site.url)
   await page.waitForFunction('"reading" in globalThis')

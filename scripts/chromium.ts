@@ -34,6 +34,9 @@ export function provideChromium(): string {
   return installed
 }
 
+/** Where a test needs no windows. */
+export const provideQuickest = () => findWindowless() ?? provideChromium()
+
 /** Of several such lists Chromium heeds only the last one: whatever is to be off stands in this one. */
 const DISABLED_FEATURES = [
   // They call its maker's servers.

@@ -9,7 +9,7 @@ import { serveBuiltApp } from '../server/app.ts'
 import { CHROMIUM_FLAGS, provideChromium } from './chromium.ts'
 
 /** The built gallery of the interface kit and a browser. It is served like the app, strict page policy included. */
-export async function startTestGallery() {
+export async function startTestGallery(executablePath = provideChromium()) {
   const folder = await mkdtemp(join(tmpdir(), 'quorl-gallery-'))
   // The test runner's own value would build in React's slow half.
   process.env.NODE_ENV = 'production'
@@ -26,7 +26,7 @@ export async function startTestGallery() {
     )
   })
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
-  const browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+  const browser = await chromium.launch({ executablePath, args: CHROMIUM_FLAGS })
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
     browser,
