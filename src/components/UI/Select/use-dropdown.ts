@@ -19,8 +19,8 @@ type Config = {
 type Active = { index: number; byKey: boolean }
 
 /**
- * The keyboard and the open list of everything that drops down. The focus stays on the control. Ariakit's lists know only
- * the options that are drawn, and of thousands those are the ones in view.
+ * The keyboard and the open list of everything that drops down. The focus stays on the control. Of thousands of options
+ * only those in view are drawn; `@ariakit/react` doesn't export the library's own part for that, `SelectRenderer`.
  */
 export function useDropdown({ options, chosen, searchable, disabled, onChoose, onOpenChange }: Config) {
   const listId = useId()

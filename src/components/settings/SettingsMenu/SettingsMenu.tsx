@@ -30,7 +30,10 @@ function useCoveredWindow() {
   }, [])
 }
 
-/** The main menu: accounts, settings, and the page of the chosen item beside the list. */
+/**
+ * The main menu: accounts, settings, and the page of the chosen item beside the list. The header stays in reach, and
+ * Escape closes the menu from there, too; Ariakit's dialog would hear it from the menu's own button alone.
+ */
 export const SettingsMenu = observer(function SettingsMenu() {
   const t = useTranslation()
   const root = useRoot()
