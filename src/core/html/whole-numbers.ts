@@ -21,8 +21,10 @@ const JOINED = 'joinedNumber'
 const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
 const HYPHEN = '[-–—－]'
 const NUMBER = `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`
+/** No dose goes on with the date before it. */
+const DATE = `${DIGIT}[./]${DIGIT}{1,2}[./]${DIGIT}{2,4}|${DIGIT}{4}-${DIGIT}{2}-${DIGIT}{2}`
 /** Between thousands, or before a fraction. */
-const BLANK = `[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT})`
+const BLANK = `(?<!${DATE})[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT}(?!${DIGIT}?/))`
 /** Some of its parts at most: a row of values has many. */
 const NUMBERS = new RegExp(`(?<!${DIGIT}${HYPHEN}?)${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,12}`, 'g')
 /** Between the doses of a plan, or two dates. */
