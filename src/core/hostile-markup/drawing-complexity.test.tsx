@@ -165,6 +165,11 @@ it.each([
     `<foreignObject><table ${PAGE}><tr>${'<td colspan="1000"/>'.repeat(200)}</tr>${'<tr/>'.repeat(100)}</table></foreignObject>`,
   ],
   [
+    'places of a table that nobody has begun',
+    `<foreignObject>${`<tr ${PAGE}>${'<td colspan="1000"/>'.repeat(1000)}</tr>`}</foreignObject>`,
+  ],
+  ['parts around a field of a page', bomb.replaceAll('</g>', `<textarea ${PAGE}/></g>`) + repeat('p6')],
+  [
     'places of what looks like a table',
     `<foreignObject><div ${PAGE}><style>p{display:table-row}b{display:table-cell}</style><p>${'<b/>'.repeat(9000)}</p>
       ${'<p/>'.repeat(9000)}</div></foreignObject>`,

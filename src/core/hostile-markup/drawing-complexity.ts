@@ -1,5 +1,4 @@
 import { fromBase64 } from '../bytes/base64'
-import { countPlaces } from './html-complexity'
 import { countPreviewPoints, readSlice } from '../media/picture-size'
 
 const NAMESPACE = 'http://www.w3.org/2000/svg'
@@ -160,11 +159,18 @@ function isSilent(element: Element): boolean {
   return SILENT.test(own.localName) || (own !== element && HOLDS_PARTS.test(own.localName))
 }
 
-/** In a piece of a page, styles can make a table of any parts: one of many rows below one of many columns. */
-function countBoxes(element: Element): number {
-  if (element.localName === 'foreignObject') return (element.getElementsByTagName('*').length / 2) ** 2
-  return 'rows' in element ? countPlaces(element as HTMLTableElement) : 0
-}
+/** How many places a part has at most in a table, in one direction. */
+const getSpan = (part: Element) =>
+  Math.max(
+    1,
+    ...['colspan', 'rowspan', 'span'].map(name =>
+      Math.min(Number.parseInt(part.getAttribute(name) ?? '', 10) || 1, 1000),
+    ),
+  )
+
+/** In a piece of a page, a table can be made of any parts: one of many rows below one of many columns. */
+const countBoxes = (element: Element): number =>
+  element.localName === 'foreignObject' ? (sum(Array.from(element.getElementsByTagName('*'), getSpan)) / 2) ** 2 : 0
 
 const measureLine = (element: Element) => (element.getAttribute('d') ?? element.getAttribute('points') ?? '').length
 

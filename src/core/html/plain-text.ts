@@ -94,7 +94,9 @@ class Reader {
       this.tabs += column - written
       written = column
       this.read(cell, false)
-      const [width, height] = ['colspan', 'rowspan'].map(name => Math.min(Number(cell.getAttribute(name)) || 1, 1000))
+      const [width, height] = ['colspan', 'rowspan'].map(name =>
+        Math.min(Math.max(Number.parseInt(cell.getAttribute(name) ?? '', 10) || 1, 1), 1000),
+      )
       for (let i = 0; i < width; i++) taken[column++] = height - 1
     }
     skipTaken()

@@ -32,6 +32,11 @@ it.each([
     '<table><tr><td>K</td><td></td></tr><tr><td></td><td></td></tr><tr><td>Na</td><td>140</td></tr></table>',
     'K\nNa\t140',
   ],
+  [
+    'cells of an impossible width',
+    '<table><tr><td colspan="-1">Ramipril 5</td><td colspan="2x">0-0-1</td><td>mg</td></tr></table>',
+    'Ramipril 5\t0-0-1\t\tmg',
+  ],
   ['a sign as a picture', 'Good <img src="data:image/png;base64,AA==" alt="👍">', 'Good 👍'],
 ])('%s: a copy says what was read', async (_, html, text) => {
   expect(toPlainText(await createContentElement(html))).toBe(text)
