@@ -121,6 +121,17 @@ test('chooses rows by mouse, opens them together, and writes to who is named', a
   await cell(2).hover()
   await page.mouse.up()
   await expectChosen(search, 0, 3)
+
+  // Whoever writes in the window around the search goes on there when its notice closes by itself.
+  await rows.nth(0).getByRole('button', { name: 'Open' }).click()
+  await search.getByRole('dialog').waitFor()
+  await page.evaluate(() => {
+    const chat = document.createElement('textarea')
+    document.body.prepend(chat)
+    chat.focus()
+  })
+  await search.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await still(page, () => page.evaluate(() => document.activeElement?.tagName))).toBe('TEXTAREA')
 })
 
 test('on a phone the results take the place of the form; a finger adds rows one by one, and a tick box turns once', async () => {

@@ -18,6 +18,8 @@ type Props = {
 
 /** What opened the dialog may go together with it, such as the row of what was deleted. */
 function goOn(opener: HTMLElement | null, hadFocus: boolean) {
+  const frame = window.frameElement
+  if (frame && frame.ownerDocument.activeElement !== frame) return false // somebody writes in the window around the page
   const below = [...document.querySelectorAll<HTMLElement>('[role=dialog]')].at(-1)
   if (!opener) (below ?? (hadFocus ? findFirst(document.body) : null))?.focus()
   return opener !== null

@@ -47,8 +47,8 @@ function limitTo(room: { width: number; height: number }, popup: HTMLElement) {
 
 /**
  * The popup by itself: `PopupActions` opens it from a button, `ContextMenu` at the pointer. Its rows are Ariakit's. The
- * library's popover places a box of its own around them: on a phone, the viewer's tools would be 242 pixels wide, not as
- * wide as the window. Each menu would take 9 ms to open instead of 6.
+ * library's popover places a box of its own around them: on a phone, the viewer's tools would be 242 pixels wide, not
+ * as wide as the window. Each menu would take 9 ms to open instead of 6.
  */
 export function FloatActions(props: FloatActionsProps) {
   const { actionsRect, onClose, openerRef, getPopupClassName, hasFields, children } = props
