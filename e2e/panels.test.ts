@@ -97,6 +97,9 @@ test('language and look belong to the account; signed out, the device has its ow
   await expect.poll(isDark).toBe(false)
   await menu.click()
   await page.getByText('Connected').waitFor()
+  await page.getByRole('button', { name: 'Web apps' }).press('Escape') // the header stays in reach
+  await page.getByText('Connected').waitFor({ state: 'detached' })
+  await menu.click()
   await page.getByRole('button', { name: 'Language and time zone' }).click()
   await page.getByLabel('Interface language').click()
   await page.getByRole('option', { name: 'Deutsch' }).click()
