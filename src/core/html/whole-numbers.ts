@@ -18,39 +18,39 @@ export const findInCells = (root: Element, pattern: RegExp): Text[] =>
 const WHOLE = 'wholeNumber'
 /** The class of what goes on with the number before it, as in "1-0-<b>2</b>". */
 const JOINED = 'joinedNumber'
+
 const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
-const HYPHEN = '[-–—－]'
-const NUMBER = `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`
-/** No dose goes on with the date before it. */
-const DATE = `${DIGIT}[./]${DIGIT}{1,2}[./]${DIGIT}{2,4}|${DIGIT}{4}-${DIGIT}{2}-${DIGIT}{2}`
-/** Between thousands, or before a fraction. */
-const BLANK = `(?<!${DATE})[ \\u2009](?=${DIGIT}{3}(?!${DIGIT})|[¼-¾]|${DIGIT}/${DIGIT}(?!${DIGIT}?/))`
-/** Some of its parts at most: a row of values has many. */
-const NUMBERS = new RegExp(`(?<!${DIGIT}${HYPHEN}?)${NUMBER}(?:(?:${HYPHEN}|${BLANK})${NUMBER}){0,12}`, 'g')
+const DATE = [
+  `${DIGIT}{1,2}[./]${DIGIT}{1,2}[./]${DIGIT}{2,4}`,
+  `${DIGIT}{4}-${DIGIT}{2}-${DIGIT}{2}`,
+  `(?<!-)${DIGIT}{1,2}-${DIGIT}{1,2}-(?:19|20)${DIGIT}{2}`,
+].join('|')
+const VALUE = [
+  `(?:1[:/])?(?!0)${DIGIT}{1,3}(?:[ \\u2009]${DIGIT}{3}){1,3}(?!${DIGIT})(?:[.,]${DIGIT}+)?`, // 12 500; 1:10 000
+  `${DIGIT}+[ \\u2009](?:[¼-¾]|${DIGIT}/${DIGIT}(?!/))`, // 1 1/2
+  `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`,
+].join('|')
+const NUMBERS = new RegExp(`(?<!${DIGIT})(?:(?<date>(?:${DATE})(?![.,:/]?${DIGIT}))|${VALUE})`, 'g')
+
 /** Between the doses of a plan, or two dates. */
-const APART = /^[ \u00a0]?[-–—－][ \u00a0]?$/
+const JOINT = /^[ \u00a0]?[-–—－/／][ \u00a0]?$/
 /** Between Japanese digits, browsers break a line as between words. */
 const PARTED = /[-–—－\s．，：／]|[０-９]./
 
-/** What is longer may be broken: a phone would not show it whole. */
+/** What is longer may be broken at a joint: a phone would not show it whole. */
 const MAX_LENGTH = 30
 
-/** A date and the plan behind it are two numbers. */
-const BETWEEN_BLANKS = /[^ \u2009]+(?:[ \u2009]000)*/g
-
-type Part = { start: number; end: number }
+type Part = { start: number; end: number; isDate: boolean }
 
 function findNumbers(text: string): Part[] {
   const found: Part[] = []
-  for (const match of text.matchAll(NUMBERS)) {
-    const isLong = match[0].length > MAX_LENGTH
-    for (const { 0: number, index } of isLong ? match[0].matchAll(BETWEEN_BLANKS) : [{ 0: match[0], index: 0 }]) {
-      const start = match.index + index
-      const end = start + number.length
-      const last = found.at(-1)
-      if (last && end - last.start <= MAX_LENGTH && APART.test(text.slice(last.end, start))) last.end = end
-      else if (number.length <= MAX_LENGTH) found.push({ start, end })
-    }
+  for (const { 0: number, index: start, groups } of text.matchAll(NUMBERS)) {
+    const end = start + number.length
+    const isDate = groups?.date !== undefined
+    const last = found.at(-1)
+    const isNext = last?.isDate === isDate && JOINT.test(text.slice(last.end, start))
+    if (isNext && end - last.start <= MAX_LENGTH) last.end = end
+    else if (number.length <= MAX_LENGTH) found.push({ start, end, isDate })
   }
   return found.filter(({ start, end }) => PARTED.test(text.slice(start, end)))
 }
