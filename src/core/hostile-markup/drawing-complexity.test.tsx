@@ -168,6 +168,10 @@ it.each([
     'places of a table that nobody has begun',
     `<foreignObject>${`<tr ${PAGE}>${'<td colspan="1000"/>'.repeat(1000)}</tr>`}</foreignObject>`,
   ],
+  [
+    'places of a table in rows that nobody has written',
+    `<foreignObject><table ${PAGE}><tr>${'<td colspan="1000" rowspan="65534"/>'.repeat(2)}</tr></table></foreignObject>`,
+  ],
   ['parts around a field of a page', bomb.replaceAll('</g>', `<textarea ${PAGE}/></g>`) + repeat('p6')],
   [
     'places of what looks like a table',

@@ -159,12 +159,15 @@ function isSilent(element: Element): boolean {
   return SILENT.test(own.localName) || (own !== element && HOLDS_PARTS.test(own.localName))
 }
 
+/** Browsers count no further. */
+const MAX_SPANS = { colspan: 1000, rowspan: 65_534, span: 1000 }
+
 /** How many places a part has at most in a table, in one direction. */
 const getSpan = (part: Element) =>
   Math.max(
     1,
-    ...['colspan', 'rowspan', 'span'].map(name =>
-      Math.min(Number.parseInt(part.getAttribute(name) ?? '', 10) || 1, 1000),
+    ...Object.entries(MAX_SPANS).map(([name, most]) =>
+      Math.min(Number.parseInt(part.getAttribute(name) ?? '', 10) || 1, most),
     ),
   )
 
