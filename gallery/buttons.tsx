@@ -9,7 +9,7 @@ import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
 import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
 import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { Tabs } from 'src/components/UI/Tabs/Tabs'
-import { THEME_COLORS } from 'src/core/appearance'
+import { THEME_COLORS } from 'src/core/theme/appearance'
 import styles from './gallery.module.css'
 import type { Section } from './main'
 

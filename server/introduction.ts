@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { THEME_COLORS } from 'src/core/appearance'
+import { THEME_COLORS } from 'src/core/theme/appearance'
 import { buildAllPalettes, toCssVariables } from 'src/core/theme/palettes'
 
 /** The app's own glyphs, on the buttons that are meant. */

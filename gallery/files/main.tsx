@@ -1,6 +1,6 @@
 import { type ChangeEvent, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
+import { PRESET_THEMES, THEME_COLORS } from 'src/core/theme/appearance'
 import { ATTACHMENT_TYPE_ICONS } from 'src/core/media/file-types'
 import { buildAllPalettes } from 'src/core/theme/palettes'
 import type { PrivateSQL } from 'src/storage/private-sql'

@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect } from 'react'
-import { ColorTheme, THEME_COLORS } from 'src/core/appearance'
+import { ColorTheme, THEME_COLORS } from 'src/core/theme/appearance'
 import { buildAllPalettes } from 'src/core/theme/palettes'
 import { Icon, type IconName } from '../UI/Icon/Icon'
 import { Logo } from '../UI/Logo/Logo'

@@ -1,4 +1,4 @@
-import type { ThemeColor } from '../appearance'
+import type { ThemeColor } from './appearance'
 
 enum PaletteType {
   Main = 'main',

@@ -1,5 +1,5 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { type ColorThemeSetting, ColorTheme, THEME_COLORS, type ThemeColor } from '../appearance'
+import { type ColorThemeSetting, ColorTheme, THEME_COLORS, type ThemeColor } from './appearance'
 import { type Palette, buildAllPalettes } from './palettes'
 
 /** The colours in force. Each page has one; whoever knows the user's choice sets it. */

@@ -1,5 +1,5 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { getTextScale } from 'src/core/appearance'
+import { getTextScale } from 'src/core/theme/appearance'
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { formatDateTime } from 'src/core/formatters'

@@ -1,4 +1,4 @@
-import { ColorTheme, type ColorThemeSetting, TextSize, THEME_COLORS } from 'src/core/appearance'
+import { ColorTheme, type ColorThemeSetting, TextSize, THEME_COLORS } from 'src/core/theme/appearance'
 import { Language } from 'src/core/languages'
 
 /** How the interface looks before anybody has chosen, signed in or not. */

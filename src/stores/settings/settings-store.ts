@@ -2,7 +2,7 @@ import { actionBound, compareStructural, computed, observable, observableRef, re
 import type { RestData } from 'src/api/rest-core'
 import type { AppUpdatePayload } from 'src/api/socket-messages'
 import { CommonSocketMessage } from 'src/api/socket-messages'
-import { type ColorThemeSetting, TextSize } from 'src/core/appearance'
+import { type ColorThemeSetting, TextSize } from 'src/core/theme/appearance'
 import { BaseStore } from 'src/core/base-store'
 import { setDateLocale } from 'src/core/time/date-locale'
 import { bind, log } from 'src/core/decorators'

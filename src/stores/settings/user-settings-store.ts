@@ -1,6 +1,6 @@
 import { actionBound, computed, reaction } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
+import { PRESET_THEMES, THEME_COLORS } from 'src/core/theme/appearance'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { FetchedPart } from 'src/core/loading/fetched-part'

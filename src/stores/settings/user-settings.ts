@@ -1,5 +1,5 @@
 import type { TurnCredentials } from 'src/api/socket-messages'
-import { TextSize } from 'src/core/appearance'
+import { TextSize } from 'src/core/theme/appearance'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { EnvironmentFacts } from 'src/core/environment'
 import { GridLayout, GridSize } from 'src/core/media/file-types'

@@ -1,4 +1,4 @@
-import type { ThemeColor } from 'src/core/appearance'
+import type { ThemeColor } from 'src/core/theme/appearance'
 import { classNames } from '../class-names'
 import { Icon, type IconName } from '../Icon/Icon'
 import styles from './SquareButton.module.css'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useContext, useLayoutEffect, useState } from 'react'
-import { getTextScale } from 'src/core/appearance'
+import { getTextScale } from 'src/core/theme/appearance'
 import { getDateLocaleFormat, writeDate } from 'src/core/time/date-text'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { writeIsoTime } from 'src/core/time/possible-time'

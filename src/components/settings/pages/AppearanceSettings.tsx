@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { ColorTheme, PRESET_THEMES, TEXT_SIZE_OPTIONS, TEXT_SIZES, THEME_COLORS } from 'src/core/appearance'
+import { ColorTheme, PRESET_THEMES, TEXT_SIZE_OPTIONS, TEXT_SIZES, THEME_COLORS } from 'src/core/theme/appearance'
 import { CustomSlider } from '../../UI/CustomSlider/CustomSlider'
 import { SquareButton } from '../../UI/SquareButton/SquareButton'
 import { Toggle } from '../../UI/Switcher/Toggle'

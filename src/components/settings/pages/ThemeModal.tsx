@@ -1,6 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { ColorTheme, type ColorThemeSetting, CUSTOM_THEME_MAX_HUE, CUSTOM_THEME_SATURATION } from 'src/core/appearance'
+import {
+  ColorTheme,
+  type ColorThemeSetting,
+  CUSTOM_THEME_MAX_HUE,
+  CUSTOM_THEME_SATURATION,
+} from 'src/core/theme/appearance'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { CustomSlider } from '../../UI/CustomSlider/CustomSlider'
 import { Input } from '../../UI/Input/Input'

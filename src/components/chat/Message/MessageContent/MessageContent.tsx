@@ -4,7 +4,7 @@ import { type ClipboardEvent, type CSSProperties, useLayoutEffect, useState } fr
 import { MessageFileContext, useMessage, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { TEXT_SIZES } from 'src/core/appearance'
+import { TEXT_SIZES } from 'src/core/theme/appearance'
 import { Environment } from 'src/core/environment'
 import { FilePreview } from '../FilePreview/FilePreview'
 import { FoldButton } from '../FoldButton/FoldButton'
