@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { JSHandle, Locator, Page } from 'playwright-core'
 import type { TextSize } from 'src/core/theme/appearance'
-import type { Language } from 'src/core/languages'
+import type { Language } from 'src/core/language/languages'
 import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import type { PanelId } from 'src/core/panel-id'
 import type { Modality } from 'src/core/viewer/dicom-kinds'

@@ -1,6 +1,6 @@
 import type { BrowserContextOptions, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { LANGUAGE_OPTIONS } from '../src/core/languages.ts'
+import { LANGUAGE_OPTIONS } from '../src/core/language/languages.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { readStillBox, still } from './waiting.ts'

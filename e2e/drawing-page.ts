@@ -1,5 +1,5 @@
 import { annotation } from '@cornerstonejs/tools'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import { ViewerMouseTool as Tool } from 'src/core/viewer/viewer-tools'
 import { goToImage, readLook, readView, restoreLook, type View } from 'src/imaging/pixels/looks'
 import { findOnPage } from 'src/imaging/pixels/places'

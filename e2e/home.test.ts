@@ -1,6 +1,6 @@
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { LANGUAGE_OPTIONS } from '../src/core/languages.ts'
+import { LANGUAGE_OPTIONS } from '../src/core/language/languages.ts'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'

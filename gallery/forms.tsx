@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { LANGUAGE_OPTIONS } from 'src/core/languages'
+import { LANGUAGE_OPTIONS } from 'src/core/language/languages'
 import { COUNTRIES, getPlaceLabel } from 'src/core/places/places'
 import type { UploadedFile } from 'src/core/media/uploaded-file'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
-import { Language } from '../src/core/languages.ts'
+import { Language } from '../src/core/language/languages.ts'
 import { TEXTS_VERSION } from '../src/texts/version.ts'
 
 const PATH = 'localSettings/vtranslate.json'

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
 import { TEXTS_VERSION } from 'src/texts/version'
 import { describe, expect, test } from 'vitest'

@@ -1,4 +1,4 @@
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import { getDateLocaleFormat, writeDate } from 'src/core/time/date-text'
 
 const pad = (value: number) => String(value).padStart(2, '0')

@@ -1,6 +1,6 @@
 import { createAtom } from 'mobx'
-import { i18n, type KeysOf, type Texts, translateText } from 'src/core/i18n'
-import { Language } from 'src/core/languages'
+import { i18n, type KeysOf, type Texts, translateText } from 'src/core/language/i18n'
+import { Language } from 'src/core/language/languages'
 import english from './texts/en.json'
 
 const files = import.meta.glob<Texts>('./texts/*.json', { import: 'default' })

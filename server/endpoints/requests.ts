@@ -1,4 +1,4 @@
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import { z } from 'zod'
 import { PROFILE_FIELDS } from '../accounts'
 

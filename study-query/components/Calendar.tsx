@@ -1,9 +1,9 @@
 import { DayPicker, type DayPickerLocale } from '@daypicker/react'
 import { observer } from 'mobx-react-lite'
 import { use, useState } from 'react'
-import { i18n } from 'src/core/i18n'
-import { Language } from 'src/core/languages'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { i18n } from 'src/core/language/i18n'
+import { Language } from 'src/core/language/languages'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import { QidoIcon, type QidoIconName } from './kit/QidoIcon'
 import styles from './StudyCalendar.module.css'
 

@@ -1,5 +1,5 @@
 import { bind } from 'src/core/decorators'
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import {
   type Credentials,
   type CredentialsFailure,

@@ -1,4 +1,4 @@
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import { IframeQidoMessageIn, IframeQidoMessageOut } from 'src/core/study-search/messages'
 import { afterEach, expect, it, vi } from 'vitest'
 import * as notices from '../notices'

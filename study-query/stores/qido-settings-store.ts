@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { bind } from 'src/core/decorators'
 import { isRecord } from 'src/core/validation/is-record'
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import { DEMO_ARCHIVE } from 'src/core/study-search/demo-archive'
 import type { StudySearchValues } from '../search/study-search-values'
 import { loadTexts } from '../texts'

@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction, runInAction, when } from 'mobx'
 import { getBasicAuth } from 'src/core/addresses/basic-auth'
 import { bind } from 'src/core/decorators'
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'
 import { dismissNotices, notifyError, notifyInfo } from '../notices'
 import { type ArchiveAnswer, ArchiveError, requestArchive } from '../search/archive-request'

@@ -1,4 +1,4 @@
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 
 const ACCEPTED = {
   locale: (text: string): text is Language => Object.values<string>(Language).includes(text),

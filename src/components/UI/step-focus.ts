@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 
 /** Where a key leads among so many things in a row; null when it is none of theirs. */
 function findStep(key: string, index: number, count: number): number | null {

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { i18n, type TextKey, translateText } from 'src/core/i18n'
+import { i18n, type TextKey, translateText } from 'src/core/language/i18n'
 
 type Say<Text extends string> = (text: Text, options?: Record<string, unknown>) => string
 

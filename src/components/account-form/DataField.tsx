@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useId } from 'react'
 import { EMAIL_PATTERN } from 'src/core/addresses/email-pattern'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { UserField } from 'src/stores/user-data/form-values'
 import { GuardedField } from 'src/stores/user-data/guarded-changes'
 import type { UserDataValidatorStore } from 'src/stores/user-data/user-data-validator-store'

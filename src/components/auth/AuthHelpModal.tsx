@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { SupportStep } from 'src/stores/auth/support-store'
 import { useAuth } from '../contexts'

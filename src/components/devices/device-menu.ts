@@ -1,5 +1,5 @@
 import { DeviceType } from 'src/core/device/device-facts'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { Device } from 'src/storage/records'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import { isFavorite } from 'src/stores/devices/device-roles'

@@ -3,7 +3,7 @@ import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/time/date-text'
 import { EMAIL_PATTERN } from 'src/core/addresses/email-pattern'
 import { isOpenableUrl } from 'src/core/addresses/external-url'
 import { describeFileSize } from 'src/core/media/file-size'
-import { composeMessage } from 'src/core/message-text'
+import { composeMessage } from 'src/core/language/message-text'
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { counted, type FieldRules, key, limit, mustBeTrue, SIGN_IN_RULES } from './sign-in-rules'
 

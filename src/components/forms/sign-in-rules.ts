@@ -1,4 +1,4 @@
-import { composeMessage } from 'src/core/message-text'
+import { composeMessage } from 'src/core/language/message-text'
 import { PASSWORD_MIN_LENGTH } from './password-scale'
 
 /** True or nothing: valid. A message key or false, which says nothing: invalid. */

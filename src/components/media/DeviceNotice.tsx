@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { DEVICE_ADVICE, type DeviceProblem } from 'src/storage/media/open-stream'
 import { LinkButton } from '../UI/LinkButton/LinkButton'
 import { useTranslation } from '../UI/use-translation'

@@ -1,6 +1,6 @@
 import { desktopBridge } from './desktop-bridge'
 import type { SavedFile, ShellAnswer, ShellChannel, ShellEvents, ShellPayload } from './desktop-channels'
-import { translate } from '../i18n'
+import { translate } from '../language/i18n'
 
 async function request<C extends ShellChannel>(
   channel: C,

@@ -1,5 +1,5 @@
 import type { ErrorEntry } from '../error-queues'
-import type { TextKey } from '../i18n'
+import type { TextKey } from '../language/i18n'
 import { findFailureText } from './system-failures'
 
 const TRANSLATION_KEY = /^\w+(\.\w+)+$/

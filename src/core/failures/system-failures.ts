@@ -1,5 +1,5 @@
 import { messageOf } from './failures'
-import type { TextKey } from '../i18n'
+import type { TextKey } from '../language/i18n'
 
 type Failure = { pattern: RegExp; text: TextKey }
 

@@ -1,4 +1,4 @@
-import { getTextDirection } from '../reading-direction'
+import { getTextDirection } from '../language/reading-direction'
 import { isBlockName } from './flow'
 
 /** They turn the order of any letters around: 12 mg would be read as 21. */

@@ -1,4 +1,4 @@
-import type { TextKey } from '../i18n'
+import type { TextKey } from '../language/i18n'
 /** The values are the standard facing modes of cameras. */
 export enum CameraFacing {
   Front = 'user',

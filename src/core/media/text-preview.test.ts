@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest'
-import { i18n } from '../i18n'
+import { i18n } from '../language/i18n'
 import { decodeText, isTextPreviewMime } from './text-preview'
 
 it.each([

@@ -1,5 +1,5 @@
-import { i18n } from '../i18n'
-import { Language } from '../languages'
+import { i18n } from '../language/i18n'
+import { Language } from '../language/languages'
 
 const SOURCE_CODE =
   'awk c c++ clojure cmake coffeescript csharp dart diff dockerfile ejs elixir erlang go gradle groovy haskell ini java kotlin less log lua makefile markdown objective-c org patch perl php powershell properties pug python r rst ruby rust sass scala scss sh shellscript sql swift tex textile toml yaml handlebars-template jsx asciidoc'

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { listCountryOptions, nameCountry, translateCountry } from './country-names'
-import { i18n } from '../i18n'
+import { i18n } from '../language/i18n'
 import { COUNTRIES, getCountryName } from './places'
 
 afterAll(() => i18n.changeLanguage('en'))

@@ -1,4 +1,4 @@
-import { i18n } from '../i18n'
+import { i18n } from '../language/i18n'
 import { COUNTRIES, COUNTRIES_BY_CODE, getPlaceLabel } from './places'
 
 type CountryOption = { label: string; alias: string; flagCode: string; value: string }

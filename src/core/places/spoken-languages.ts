@@ -1,4 +1,4 @@
-import { Language } from '../languages'
+import { Language } from '../language/languages'
 import { getPlaceLabel } from './places'
 
 type SpokenLanguage = {

@@ -1,5 +1,5 @@
 import type { Locale } from 'date-fns'
-import { Language } from '../languages'
+import { Language } from '../language/languages'
 
 const LOCALES: Record<Language, () => Promise<Locale>> = {
   [Language.En]: async () => (await import('date-fns/locale/en-US')).enUS,

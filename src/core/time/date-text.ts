@@ -1,4 +1,4 @@
-import { Language } from '../languages'
+import { Language } from '../language/languages'
 
 /** How dates are kept in forms and sent to the server. */
 export const DATE_VALUE_FORMAT = 'y-MM-dd'

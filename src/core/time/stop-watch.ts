@@ -1,4 +1,4 @@
-import { formatDuration } from '../formatters'
+import { formatDuration } from '../language/formatters'
 
 const SECOND = 1000
 

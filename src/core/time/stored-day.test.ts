@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import { readClocks, toClock, toLocalNoon, writeStoredTime } from './stored-day'
 
 afterEach(() => vi.unstubAllEnvs())

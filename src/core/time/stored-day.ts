@@ -1,4 +1,4 @@
-import { formatDateTime, toWallClock } from '../formatters'
+import { formatDateTime, toWallClock } from '../language/formatters'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR

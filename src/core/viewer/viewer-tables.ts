@@ -1,5 +1,5 @@
 import { type Modality, VOLUME_MODALITIES, WINDOW_PRESET_MODALITIES } from './dicom-kinds'
-import type { KeyUnder, TextKey } from '../i18n'
+import type { KeyUnder, TextKey } from '../language/i18n'
 import {
   ViewerAction as Action,
   ViewerToolGroup as Group,

@@ -1,4 +1,4 @@
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import type { DicomInfo } from './dicom-info'
 import type { Series } from './series'
 

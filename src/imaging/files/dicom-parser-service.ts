@@ -1,5 +1,5 @@
 import type { DataSet, Element } from 'dicom-parser'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 import * as reports from '../reports/sr-document'
 import { isBinary, readItems, readNumber, readText } from './dicom-dataset'

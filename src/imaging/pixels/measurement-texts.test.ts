@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import { writeAngle, writeLength, writeOutline, writeRegion } from './measurement-texts'
 
 i18n.setTexts('en', { content: { labels: { not_calibrated: 'not calibrated' } } })

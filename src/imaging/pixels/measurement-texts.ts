@@ -1,5 +1,5 @@
 import { roundNumber } from '@cornerstonejs/core/utilities'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 
 type Value = number | readonly number[] | null | undefined
 /** What Cornerstone has worked out about something drawn, in the units that it believes in. */

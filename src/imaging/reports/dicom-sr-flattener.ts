@@ -1,4 +1,4 @@
-import { type TextKey, translate } from 'src/core/i18n'
+import { type TextKey, translate } from 'src/core/language/i18n'
 import { getTimeTimestampByValue, type SrTemporalValue } from '../files/dicom-times'
 import { formatDicomPersonName } from '../files/person-name'
 import type { SrCodedEntry, SrDocument, SrDocumentMetadata, SrMoment, SrNode, SrValues } from './sr-document'

@@ -1,4 +1,4 @@
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import type { SrTemporalValue } from '../files/dicom-times'
 import type { FlattenedSr, SrContentRow, SrHeaderRow } from './dicom-sr-flattener'
 import type { SrCodedEntry } from './sr-document'

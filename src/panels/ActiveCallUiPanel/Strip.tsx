@@ -1,8 +1,8 @@
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { classNames } from 'src/components/UI/class-names'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import styles from './CallTiles.module.css'
 import { countBeyond } from './count-beyond'
 

@@ -7,7 +7,7 @@ import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { StreamType, VideoMode } from 'src/core/call-enums'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { CallStreamStore } from 'src/stores/calls/call-stream-store'
 import styles from './StreamTile.module.css'
 

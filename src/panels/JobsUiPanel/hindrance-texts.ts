@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { Hindrance } from 'src/stores/jobs/channel-rules'
 
 export const HINDRANCE_TEXTS: Record<Hindrance, TextKey> = {

@@ -1,7 +1,7 @@
 import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelectList'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import type { Translate } from 'src/components/UI/use-translation'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { getExtension } from 'src/core/media/default-file-name'
 import type { InsertQuestion } from 'src/stores/editor/insert-questions'
 import type { Question } from './question'

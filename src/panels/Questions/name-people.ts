@@ -1,6 +1,6 @@
 import { getDetails } from 'src/components/contacts/ContactItem/contact-item'
 import type { Translate } from 'src/components/UI/use-translation'
-import { formatUserId } from 'src/core/formatters'
+import { formatUserId } from 'src/core/language/formatters'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 

@@ -3,7 +3,7 @@ import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelec
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { SaveActionType, type ViewerCsSave } from 'src/stores/viewer/tools/viewer-cs-save'
 import styles from './SaveQuestion.module.css'

@@ -1,4 +1,4 @@
-import type { KeyUnder, TextKey } from 'src/core/i18n'
+import type { KeyUnder, TextKey } from 'src/core/language/i18n'
 import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
 import type { CsRendererViewportStore } from 'src/stores/viewer/images/cs-renderer-viewport-store'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'

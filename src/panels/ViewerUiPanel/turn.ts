@@ -1,4 +1,4 @@
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 
 const SWIPE_PX = 60

@@ -1,7 +1,7 @@
 import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { describeFileSize } from 'src/core/media/file-size'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
 import type { ImageFacts } from 'src/imaging/pixels/image-facts'
 import type { ViewerSource } from 'src/stores/viewer/sources/viewer-source'

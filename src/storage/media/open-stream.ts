@@ -1,6 +1,6 @@
 import { DebugSection, report } from 'src/core/debug'
 import { messageOf } from 'src/core/failures/failures'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { VideoModificator } from 'src/core/media/video-modificator'
 import { stopMediaStream } from './streams'
 

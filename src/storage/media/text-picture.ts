@@ -1,6 +1,6 @@
 import { wrapText } from 'src/core/html/wrap-text'
 import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
-import { getTextDirection } from 'src/core/reading-direction'
+import { getTextDirection } from 'src/core/language/reading-direction'
 import { decodeText } from 'src/core/media/text-preview'
 import { fetchRange } from './addresses'
 import { createDrawing } from './canvas'

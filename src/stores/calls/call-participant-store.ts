@@ -5,7 +5,7 @@ import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus }
 import { BaseStore } from 'src/core/base-store'
 import { CallResponse, ParticipantStatus, StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
-import type { KeyUnder, TextKey } from 'src/core/i18n'
+import type { KeyUnder, TextKey } from 'src/core/language/i18n'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'

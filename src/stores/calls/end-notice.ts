@@ -1,5 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 
 const NOTICE_ID = 'end-of-call'
 const NOTICE_MS = 20_000

@@ -1,4 +1,4 @@
-import { toWallClock } from 'src/core/formatters'
+import { toWallClock } from 'src/core/language/formatters'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { TimeZone } from 'src/core/time/time-zones'

@@ -1,5 +1,5 @@
 import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipboard-html'
-import { translate } from 'src/core/i18n'
+import { translate } from 'src/core/language/i18n'
 import { createContentElement } from '../chat/clean-content'
 import { getMediaElementsFromHtml } from '../editor/draft-html'
 import { cleanHtml } from './stored-html'

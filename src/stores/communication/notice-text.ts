@@ -1,4 +1,4 @@
-import { type TextKey, translate } from 'src/core/i18n'
+import { type TextKey, translate } from 'src/core/language/i18n'
 import { type LastEvent, LastEventType } from 'src/core/message-enums'
 
 const COUNTED: Partial<Record<LastEventType, TextKey>> = {

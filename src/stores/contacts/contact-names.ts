@@ -1,5 +1,5 @@
 import { crc32 } from 'src/core/bytes/crc32'
-import { translate } from 'src/core/i18n'
+import { translate } from 'src/core/language/i18n'
 import type { ShortContact } from 'src/storage/records'
 
 type Contact = Partial<ShortContact> | null | undefined

@@ -1,4 +1,4 @@
-import { i18n, labelled, translate } from 'src/core/i18n'
+import { i18n, labelled, translate } from 'src/core/language/i18n'
 import type { FileRecord } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { SessionStore } from '../session/session-store'

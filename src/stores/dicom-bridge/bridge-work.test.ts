@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
-import { translateText } from 'src/core/i18n'
+import { translateText } from 'src/core/language/i18n'
 import { AttachmentType } from 'src/core/media/file-types'
 import { MessageType } from 'src/core/message-enums'
 import { appendCheckDigit } from 'src/core/user-id'

@@ -1,4 +1,4 @@
-import { type TextKey, translate } from 'src/core/i18n'
+import { type TextKey, translate } from 'src/core/language/i18n'
 
 type Line = { bold?: boolean; suffix?: string } & ({ text: TextKey } | { text: string; preventTranslate: true })
 

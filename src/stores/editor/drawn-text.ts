@@ -1,6 +1,6 @@
 import { toXml } from 'src/core/html/xml'
 import { JPEG_MIME } from 'src/core/media/file-types'
-import { getTextDirection } from 'src/core/reading-direction'
+import { getTextDirection } from 'src/core/language/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
 import { PAGE_STYLE, POINT, readScale } from './document-page'
 import { type Box, type Piece, readDecoration } from './document-pieces'

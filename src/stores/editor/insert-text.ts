@@ -1,6 +1,6 @@
 import { readForeign } from 'src/api/foreign-site'
 import { BaseStore } from 'src/core/base-store'
-import { translate } from 'src/core/i18n'
+import { translate } from 'src/core/language/i18n'
 import { isOpenableUrl } from 'src/core/addresses/external-url'
 import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import { getExtension, makeDefaultFileName } from 'src/core/media/default-file-name'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import { CAMERA_FACINGS } from 'src/core/media/media-enums'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL } from 'src/storage/public-sql'

@@ -1,4 +1,4 @@
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 
 export enum SoundName {
   DialTone = 'DialTone',

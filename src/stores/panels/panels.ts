@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { PanelId } from 'src/core/panel-id'
 
 /** The width that a panel needs, and so the width of one slot of the window. */

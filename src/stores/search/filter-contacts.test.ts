@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { AccountType } from 'src/core/account-types'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import type { SearchContact } from '../contacts/contacts-store'
 import { getFilteredResults, getUniqWords, type UserFilters } from './filter-contacts'
 import { PostFilter } from './post-filters'

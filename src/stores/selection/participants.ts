@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/account-types'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { ListType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
 

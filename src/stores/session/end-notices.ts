@@ -1,5 +1,5 @@
 import type { ErrorEntry } from 'src/core/error-queues'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 

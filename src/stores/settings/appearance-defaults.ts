@@ -1,5 +1,5 @@
 import { ColorTheme, type ColorThemeSetting, TextSize, THEME_COLORS } from 'src/core/theme/appearance'
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 
 /** How the interface looks before anybody has chosen, signed in or not. */
 export const APPEARANCE_DEFAULTS = {

@@ -1,6 +1,6 @@
 import { isRecord } from 'src/core/validation/is-record'
-import { i18n, type Texts } from 'src/core/i18n'
-import { Language } from 'src/core/languages'
+import { i18n, type Texts } from 'src/core/language/i18n'
+import { Language } from 'src/core/language/languages'
 import { within } from 'src/core/plugins/http'
 import { fetchPart } from 'src/core/loading/program-parts'
 import { TEXTS_VERSION } from '../../texts/version'

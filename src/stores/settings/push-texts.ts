@@ -1,4 +1,4 @@
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import { PushNotifications, type PushNotificationsPlugin } from 'src/core/plugins/push-notifications'
 import type { Translations } from './settings-files'
 

@@ -1,6 +1,6 @@
 import { isRecord } from 'src/core/validation/is-record'
 import { Environment } from 'src/core/environment'
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import { within } from 'src/core/plugins/http'
 import { anyRecord, having, isFit, number, passing, type Read, text } from 'src/core/validation/readers'
 import {

@@ -4,7 +4,7 @@ import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { EnvironmentFacts } from 'src/core/environment'
 import { GridLayout, GridSize } from 'src/core/media/file-types'
 import { DEFAULT_RINGTONE_VOLUME } from 'src/core/media/sound-config'
-import { Language } from 'src/core/languages'
+import { Language } from 'src/core/language/languages'
 import {
   CameraFacing,
   CameraFramerate,

@@ -1,6 +1,6 @@
 import { AccountType } from 'src/core/account-types'
 import { Environment } from 'src/core/environment'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 
 /** Who sees a profile. */
 export enum ProfilePrivacy {

@@ -3,7 +3,7 @@ import { describeFailure } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { translateText } from 'src/core/i18n'
+import { translateText } from 'src/core/language/i18n'
 import type { EconomySector } from 'src/core/remote-records'
 import type { RootStore } from '../root-store'
 

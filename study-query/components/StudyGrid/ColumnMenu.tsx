@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { t } from '../../texts'
 import { LabeledDropDownField, LabeledInputField } from '../kit/fields'
 import { Popup } from '../kit/Popup'

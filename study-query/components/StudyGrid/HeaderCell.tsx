@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, type PointerEvent, useState } from 'react'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import { t } from '../../texts'
 import { QidoIcon } from '../kit/QidoIcon'
 import { ColumnMenu } from './ColumnMenu'

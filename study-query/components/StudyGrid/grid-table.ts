@@ -9,7 +9,7 @@ import {
   rowSortingFeature,
   tableFeatures,
 } from '@tanstack/react-table'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import type { QidoEntity } from '../../search/qido-entity'
 import { GRID_COLUMNS, QidoGridField } from './grid-columns'
 import { type ColumnFilter, isFilterEmpty, passesFilter } from './text-filter'

@@ -1,5 +1,5 @@
 import { type PointerEvent as ReactPointerEvent, type RefObject, useState } from 'react'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 
 /** Less is a press that sorts. */
 const START_PX = 6

@@ -1,5 +1,5 @@
 import { type PointerEvent as ReactPointerEvent, type RefObject, useState } from 'react'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import { MIN_COLUMN_WIDTH } from './grid-columns'
 
 const AUTOSCROLL_EDGE_PX = 40

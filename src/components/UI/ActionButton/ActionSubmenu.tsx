@@ -1,6 +1,6 @@
 import { Menu, MenuButton, MenuItem, useMenuStore } from '@ariakit/react/menu'
 import type { ReactNode } from 'react'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import { Icon, type IconName } from '../Icon/Icon'
 import floating from '../PopupActions/FloatActions.module.css'
 import text from '../theme/text.module.css'

@@ -1,7 +1,7 @@
 import { type FocusEvent, type KeyboardEvent, memo, type ReactNode, useRef, useState } from 'react'
 import { prepareDates } from 'src/core/time/date-locale'
 import { DATE_VALUE_FORMAT, getDateLocaleFormat, readDate, writeDate } from 'src/core/time/date-text'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { type FieldProps, fieldAria } from '../Field/field-props'

@@ -1,5 +1,5 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import { afterEach, expect, it } from 'vitest'
 import { ErrorMessage } from './ErrorMessage'
 

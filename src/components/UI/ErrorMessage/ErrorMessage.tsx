@@ -1,5 +1,5 @@
-import { i18n } from 'src/core/i18n'
-import { MESSAGE_SEPARATOR, parseMessage } from 'src/core/message-text'
+import { i18n } from 'src/core/language/i18n'
+import { MESSAGE_SEPARATOR, parseMessage } from 'src/core/language/message-text'
 import { classNames } from '../class-names'
 import { type Translate, useTranslation } from '../use-translation'
 import styles from './ErrorMessage.module.css'

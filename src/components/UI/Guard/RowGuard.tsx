@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { useTranslation } from '../use-translation'
 import { Guard } from './Guard'
 import styles from './RowGuard.module.css'

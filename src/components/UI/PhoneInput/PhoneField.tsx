@@ -1,7 +1,7 @@
 import { type ChangeEvent, useId, useMemo, useRef, useState } from 'react'
 import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
 import { nameCountry } from 'src/core/places/country-names'
-import { i18n, labelled } from 'src/core/i18n'
+import { i18n, labelled } from 'src/core/language/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria } from '../Field/field-props'

@@ -1,6 +1,6 @@
 import { MenuList, useMenuStore } from '@ariakit/react/menu'
 import type { ComponentProps, KeyboardEvent } from 'react'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 
 type Props = ComponentProps<'div'> & { onClose: () => void; horizontal?: boolean }
 

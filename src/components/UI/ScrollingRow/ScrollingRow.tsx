@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState, type WheelEvent } from 'react'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import { classNames } from '../class-names'
 import { useTranslation } from '../use-translation'
 import styles from './ScrollingRow.module.css'

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { i18n } from 'src/core/i18n'
+import { i18n } from 'src/core/language/i18n'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { MultipleSelect } from './MultipleSelect'
 import { Select, type SelectProps } from './Select'

@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { classNames } from '../class-names'
 import { Icon, type IconName } from '../Icon/Icon'
 import { formatBadgeCount } from '../Indicator/format-badge-count'

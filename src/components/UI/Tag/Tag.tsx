@@ -1,4 +1,4 @@
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { IconButton } from '../IconButton/IconButton'
 import text from '../theme/text.module.css'
 import { useTranslation } from '../use-translation'

@@ -1,4 +1,4 @@
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { memo } from 'react'
 import { describeFileSize } from 'src/core/media/file-size'
 import type { UploadedFile } from 'src/core/media/uploaded-file'

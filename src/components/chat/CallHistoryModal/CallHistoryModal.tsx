@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { formatDateTime } from 'src/core/formatters'
-import type { TextKey } from 'src/core/i18n'
+import { formatDateTime } from 'src/core/language/formatters'
+import type { TextKey } from 'src/core/language/i18n'
 import type { TimeZone } from 'src/core/time/time-zones'
 import type { CallParticipants } from 'src/stores/chat/message-people'
 import { ContactItem } from '../../contacts/ContactItem/ContactItem'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { ChatFilters } from 'src/storage/records'
 import { areAllOn, areMixed, QMAIL_KINDS } from 'src/stores/chat/chat-filters'
 import { useSession } from '../../contexts'

@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { ListOpener } from '../../UI/ListOpener/ListOpener'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'

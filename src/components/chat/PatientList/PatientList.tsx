@@ -1,5 +1,5 @@
 import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelectList'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import type { PatientQuestion } from 'src/stores/editor/editor-dicom-store'
 
 const NOTHING = '-'

@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { ConnectionType } from 'src/core/record-enums'
 import { classNames } from '../../UI/class-names'
 import { Icon } from '../../UI/Icon/Icon'

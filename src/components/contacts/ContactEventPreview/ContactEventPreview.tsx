@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import type { LastEvent } from 'src/core/message-enums'
 import { getNow } from 'src/core/time/now'
 import type { TimeZone } from 'src/core/time/time-zones'

@@ -1,5 +1,5 @@
-import { formatDuration, toWallClock } from 'src/core/formatters'
-import type { KeyUnder, TextKey } from 'src/core/i18n'
+import { formatDuration, toWallClock } from 'src/core/language/formatters'
+import type { KeyUnder, TextKey } from 'src/core/language/i18n'
 import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
 import type { TimeZone } from 'src/core/time/time-zones'
 import type { IconName } from '../../UI/Icon/Icon'

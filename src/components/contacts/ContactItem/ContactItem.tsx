@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, type ReactNode, useContext } from 'react'
 import { AccountType } from 'src/core/account-types'
-import { formatDateTime, formatDuration } from 'src/core/formatters'
+import { formatDateTime, formatDuration } from 'src/core/language/formatters'
 import { isGuestId } from 'src/core/user-id'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { describeFileSize } from 'src/core/media/file-size'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import { ListType } from 'src/core/record-enums'
 import type { TimeZone } from 'src/core/time/time-zones'
 import type { MessageRecord, ShortContact } from 'src/storage/records'

@@ -1,4 +1,4 @@
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import type { KeyboardEvent, Ref } from 'react'
 import { AccountType } from 'src/core/account-types'
 import type { ShortContact } from 'src/storage/records'

@@ -1,4 +1,4 @@
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { type Background, getSourceId } from 'src/stores/media/backgrounds-store'

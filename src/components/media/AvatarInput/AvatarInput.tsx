@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
-import { composeMessage } from 'src/core/message-text'
+import { composeMessage } from 'src/core/language/message-text'
 import { AttachmentType } from 'src/core/media/file-types'
 import { getNaturalSizeFromImageFile } from 'src/storage/media/pictures'
 import { LocalInputDevicesStore } from 'src/stores/media/local-input-devices-store'

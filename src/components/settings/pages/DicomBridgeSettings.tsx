@@ -1,4 +1,4 @@
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { action, observable } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'

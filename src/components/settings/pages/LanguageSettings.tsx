@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type Language, LANGUAGE_OPTIONS } from 'src/core/languages'
+import { type Language, LANGUAGE_OPTIONS } from 'src/core/language/languages'
 import { TIME_ZONE_OPTIONS, type TimeZone } from 'src/core/time/time-zones'
 import type { UserSettingsStore } from 'src/stores/settings/user-settings-store'
 import { useRoot } from '../../contexts'

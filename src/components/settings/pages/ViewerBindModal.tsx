@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { Modality } from 'src/core/viewer/dicom-kinds'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { VIEWER_BIND_SETTINGS_GROUPS, VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
 import { type MouseButtonBind, type ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { MouseToolGroup } from 'src/stores/settings/user-settings'

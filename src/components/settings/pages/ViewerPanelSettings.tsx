@@ -1,4 +1,4 @@
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { Modality } from 'src/core/viewer/dicom-kinds'

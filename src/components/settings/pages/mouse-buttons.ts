@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { MouseButtonBind, type ViewerBind } from 'src/core/viewer/viewer-tools'
 import type { UserSettingsStore } from 'src/stores/settings/user-settings-store'
 

@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { GridLayout, GridSize } from 'src/core/media/file-types'
 import { SHARING_FRAMERATES, SHARING_QUALITIES } from 'src/core/media/media-enums'
 import {

@@ -1,5 +1,5 @@
 import type { PDFPageProxy, RenderTask } from 'pdfjs-dist'
-import { translate } from 'src/core/i18n'
+import { translate } from 'src/core/language/i18n'
 import { getLargestScale } from 'src/storage/media/page-scale'
 import { lacksPicture, type PdfFile } from 'src/storage/media/pdf-file'
 import styles from './PdfView.module.css'

@@ -1,7 +1,7 @@
 import { SVG_MIME } from 'src/core/media/file-types'
 import { toXml } from 'src/core/html/xml'
 import { wrapText } from 'src/core/html/wrap-text'
-import { getTextDirection } from 'src/core/reading-direction'
+import { getTextDirection } from 'src/core/language/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 

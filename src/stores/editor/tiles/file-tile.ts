@@ -1,7 +1,7 @@
 import { AttachmentType, GridLayout, GridSize, SMALL_BASE64 } from 'src/core/media/file-types'
 import { getGridResolution } from '../../communication/grid-resolution'
 import type { DicomMetadata } from 'src/storage/records'
-import { formatDuration } from 'src/core/formatters'
+import { formatDuration } from 'src/core/language/formatters'
 import { createElementMaker } from './make-element'
 import { getFactsFontSize, listSeriesFacts, SERIES_FACTS } from './series-facts'
 import { FILE_BUTTON, FILE_TILE, NOT_EDITABLE } from './tile-classes'

@@ -1,5 +1,5 @@
 import { GridLayout, GridSize } from 'src/core/media/file-types'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import type { DicomMetadata } from 'src/storage/records'

@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'

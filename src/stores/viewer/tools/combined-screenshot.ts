@@ -1,5 +1,5 @@
 import { fitSize } from 'src/core/media/fit-size'
-import { getReadingDirection } from 'src/core/reading-direction'
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useMessageFile, useSession } from 'src/components/contexts'
 import text from 'src/components/UI/theme/text.module.css'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
-import { formatDateTime } from 'src/core/formatters'
+import { formatDateTime } from 'src/core/language/formatters'
 import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
 import styles from './FilePreviewDicomMetadata.module.css'
 

@@ -1,4 +1,4 @@
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { JobFailReason } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { Job, ReceiverStatus } from 'src/storage/records'

@@ -1,5 +1,5 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import type { Arrival } from '../use-arrival'
 

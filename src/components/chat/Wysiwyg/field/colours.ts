@@ -1,4 +1,4 @@
-import { type KeyUnder, translate } from 'src/core/i18n'
+import { type KeyUnder, translate } from 'src/core/language/i18n'
 
 /** Hue, saturation and lightness, eight to a row. */
 const COLOURS = `

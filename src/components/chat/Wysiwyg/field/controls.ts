@@ -1,6 +1,6 @@
 import type { Editor } from 'hugerte'
 import { iconMarkup } from 'src/components/UI/Icon/icon-markup'
-import { type TextKey, translate } from 'src/core/i18n'
+import { type TextKey, translate } from 'src/core/language/i18n'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import { FONT_SIZES, FONTS, readFontSize } from './fonts'
 

@@ -1,5 +1,5 @@
 import type { Editor } from 'hugerte'
-import { labelled } from 'src/core/i18n'
+import { labelled } from 'src/core/language/i18n'
 
 /** The component names a list by its label alone: what is chosen would not be heard. */
 function nameChoice(list: HTMLElement) {

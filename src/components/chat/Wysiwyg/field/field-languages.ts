@@ -1,5 +1,5 @@
-import { translate } from 'src/core/i18n'
-import { Language } from 'src/core/languages'
+import { translate } from 'src/core/language/i18n'
+import { Language } from 'src/core/language/languages'
 import { hugerte } from './component'
 
 type Load = () => Promise<unknown>

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { listCountryOptions } from 'src/core/places/country-names'
 import { REGION_OPTIONS } from 'src/core/places/regions'
 import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/places/spoken-languages'

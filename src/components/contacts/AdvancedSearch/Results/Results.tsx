@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type DragEvent, type ReactNode, useContext } from 'react'
-import type { TextKey } from 'src/core/i18n'
+import type { TextKey } from 'src/core/language/i18n'
 import { getLocalTimezone } from 'src/core/time/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { SearchScope } from 'src/stores/search/search-mode'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { describeFileSize } from './media/file-size'
+import { describeFileSize } from '../media/file-size'
 import { i18n, labelled, translateText } from './i18n'
 
 test('a text that is still to come shows nothing; a plain text stays what it is', () => {

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { prepareDates, setDateLocale } from './time/date-locale'
-import { writeDate } from './time/date-text'
-import { formatFileSize } from './media/file-size'
+import { prepareDates, setDateLocale } from '../time/date-locale'
+import { writeDate } from '../time/date-text'
+import { formatFileSize } from '../media/file-size'
 import { formatDuration, formatUserId } from './formatters'
 import { Language } from './languages'
-import { writeIsoTime } from './time/possible-time'
-import { getLocalTimezone, TimeZone } from './time/time-zones'
+import { writeIsoTime } from '../time/possible-time'
+import { getLocalTimezone, TimeZone } from '../time/time-zones'
 
 const SUMMER = Date.UTC(2024, 6, 5, 12, 7, 9)
 const WINTER = Date.UTC(2024, 0, 5, 12, 7, 9)

@@ -1,6 +1,6 @@
 import { format } from 'date-fns/format'
-import { isPossibleTime } from './time/possible-time'
-import { getLocalTimezone, TIME_ZONES, type TimeZone } from './time/time-zones'
+import { isPossibleTime } from '../time/possible-time'
+import { getLocalTimezone, TIME_ZONES, type TimeZone } from '../time/time-zones'
 
 type DateTimeOptions = {
   timestamp: number

@@ -1,4 +1,4 @@
-import type english from '../texts/en.json'
+import type english from '../../texts/en.json'
 
 export type KeysOf<T> = {
   [K in keyof T & string]: T[K] extends string ? K : `${K}.${KeysOf<T[K]>}`
