@@ -1,5 +1,5 @@
 import { desktopApi } from 'src/core/desktop/desktop-api'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { readImages } from 'src/imaging/files/read-images'
 import { DuplicateInstanceProbe } from 'src/storage/duplicate-instance-probe'

@@ -1,5 +1,5 @@
 import { ConnectionSocketMessage } from 'src/api/socket-messages'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { ConnectionsManager } from 'src/stores/transfer/connections-manager'
 import { type PeerMessage, PeerMessageType } from 'src/stores/transfer/peer-messages'

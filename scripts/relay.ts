@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { loadEnv } from 'vite'
-import { BUILD_CONFIG } from 'src/core/build-config'
+import { BUILD_CONFIG } from 'src/core/environment/build-config'
 import { Advice } from './advice.ts'
 import { findProgram, installSystemPackages } from './system-packages.ts'
 

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 /** The values of an account form: field names to {value, private}. */
 export type Fields = Record<string, unknown>

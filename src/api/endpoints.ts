@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 /**
  * An id as one part of a path, whatever it holds. Dots alone would climb the path, even when escaped once, and half

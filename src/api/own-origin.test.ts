@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { expect, it } from 'vitest'
 import { isOwnOrigin } from './own-origin'
 

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 /** Whether an address belongs to the back end. Tokens go nowhere else, whatever address a record names. */
 export function isOwnOrigin(url: string): boolean {

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { allFit, text } from 'src/core/validation/readers'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { checkRequest, ENDPOINTS } from '../../server/endpoints/check-request'

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { allFit, anyRecord, flag, having, ifFit, number, passing, type Read } from 'src/core/validation/readers'
 import type { EconomySector, RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
 import {

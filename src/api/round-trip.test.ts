@@ -9,7 +9,7 @@ const records: unknown[] = []
 beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_API', `${server.url}/api/`) // read when the environment loads
-  const { Environment } = await import('src/core/environment')
+  const { Environment } = await import('src/core/environment/environment')
   const { appDebug, DebugSection } = await import('src/core/debug')
   await Environment.setDeviceId(
     async () => null,

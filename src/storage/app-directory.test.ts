@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 const used = new Set<unknown>()
 vi.mock('@capacitor/filesystem', async original => {

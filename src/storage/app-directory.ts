@@ -1,5 +1,5 @@
 import { Directory } from '@capacitor/filesystem'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 /** Where everything of the app lies. On iPhones, the plain library directory is part of each backup, also in the cloud. */
 export let directory = Environment.isIosApp ? Directory.LibraryNoCloud : Directory.Library

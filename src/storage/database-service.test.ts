@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
 import { Platform } from 'src/core/device/device-facts'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { createNativeEngine } from '../../shell/sqlite'
 import { DatabaseService } from './database-service'
 

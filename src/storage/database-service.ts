@@ -1,6 +1,6 @@
 import { desktopBridge } from 'src/core/desktop/desktop-bridge'
 import { Platform } from 'src/core/device/device-facts'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { fetchPart, onFirstTouch } from 'src/core/loading/program-parts'
 import { sha256 } from 'src/core/bytes/sha256'
 import { Connections } from './connections'

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import type { FilesApi, OnProgress } from './files-api'
 import { isLasting } from './lasting-blobs'

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { joinPath } from 'src/core/addresses/path-part'
 
 /** Everything that isn't a database lies below it, in the library directory of the phone app or the browser's store. */

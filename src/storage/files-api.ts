@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { FilesApiCommon } from './files-api-common'
 import { FilesApiDesktop } from './files-api-desktop'
 

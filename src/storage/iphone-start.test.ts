@@ -33,7 +33,7 @@ it.each([
 ])('the files of an earlier version on an iPhone %s', async (_, isStuck, place) => {
   vi.resetModules()
   vi.spyOn(console, 'error').mockReturnValue()
-  Object.assign((await import('src/core/environment')).Environment, { isIosApp: true })
+  Object.assign((await import('src/core/environment/environment')).Environment, { isIosApp: true })
   const { appPath } = await import('./file-paths')
   disk.files.clear()
   disk.files.add(`LIBRARY/${appPath}/anna/files/ct.zip`)

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { BaseSQL } from './base-sql'
 import { createFilesApi, type FilesApi } from './files-api'
 import { FilesApiCommon } from './files-api-common'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { FilesApi } from './files-api'
 import { FilesApiCommon } from './files-api-common'
 import { saveDownload } from './save-download'

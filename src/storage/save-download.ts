@@ -1,5 +1,5 @@
 import { downloadUrl } from 'src/core/addresses/download-url'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { FilesApiCommon } from './files-api-common'
 import type { FilesApi } from './files-api'
 

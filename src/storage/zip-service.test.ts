@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { inflateRawSync } from 'node:zlib'
 import { BlobReader, BlobWriter, ZipWriter } from '@zip.js/zip.js'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { ERR_UNREADABLE, type ZipWriterItem, ZipService } from './zip-service'
 

@@ -1,5 +1,5 @@
 import type { Entry, Reader, ZipReader, ZipWriter } from '@zip.js/zip.js'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { fetchRange, getBlobFromUrl, getFileSizeFromUrl, getNativePath } from './media/addresses'
 import { getMimeTypeFromReadableStream } from './media/mime-types'
 

@@ -1,5 +1,5 @@
 import { when } from 'mobx'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { isDelivery } from './jobs/job-rules'
 import type { RootStore } from './root-store'
 import type { SessionStore } from './session/session-store'

@@ -1,7 +1,7 @@
 import { App } from '@capacitor/app'
 import { BaseStore } from 'src/core/base-store'
 import { describeException } from 'src/core/failures/describe-exception'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 
 /** Tells a phone where its notices come from, while the app sleeps. */

@@ -1,5 +1,5 @@
 import { reaction } from 'mobx'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { isSigningIn } from './auth/is-signing-in'
 import { endsWithData, hasDraft, type Session } from './losses'
 import type { RootStore } from './root-store'

@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { PanelId } from 'src/core/panel-id'
 import { INVITE_LINK_CHANNEL } from './links/app-links'
 import type { RootStore } from './root-store'

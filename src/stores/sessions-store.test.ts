@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { appDebug, DebugSection } from 'src/core/debug'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { ErrorQueue } from 'src/core/error-queues'
 import { PanelId } from 'src/core/panel-id'
 import { DatabaseService } from 'src/storage/database-service'

@@ -2,8 +2,8 @@ import { actionBound, observable, observableRef, when } from 'mobx'
 import { type AppUpdatePayload, CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
-import { compareVersions } from 'src/core/versions'
+import { Environment } from 'src/core/environment/environment'
+import { compareVersions } from 'src/core/environment/versions'
 import type { RootStore } from './root-store'
 
 export enum AppUpdateType {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { formatFileSize } from 'src/core/media/file-size'
 import { AppFiles, type DirContentEntry } from 'src/storage/files-api'
 import { classNames } from '../UI/class-names'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { desktopBridge } from 'src/core/desktop/desktop-bridge'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { getObservableState } from 'src/stores/debug/observable-state'
 import { useRoot } from '../contexts'
 import { JsonTree } from './JsonTree'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type PointerEvent, useState } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { DEBUG_SECTIONS } from 'src/stores/debug/debug-sections'
 import type { DebugStore } from 'src/stores/debug/debug-store'
 import { attempt } from '../attempt'

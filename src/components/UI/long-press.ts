@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { Haptics } from 'src/core/plugins/haptics'
 
 export type LongPressOptions = {

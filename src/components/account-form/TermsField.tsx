@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useController } from 'react-hook-form'
 import { AccountType } from 'src/core/account-types'
-import { SITES } from 'src/core/build-config'
+import { SITES } from 'src/core/environment/build-config'
 import { Language } from 'src/core/language/languages'
 import { useRoot } from '../contexts'
 import { FORM_RULES } from '../forms/form-rules'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { guestName as typedName } from 'src/core/guest-name'
 import { useAuth, useRoot } from '../contexts'
 import { SIGN_IN_RULES } from '../forms/sign-in-rules'

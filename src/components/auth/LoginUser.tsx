@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { useAuth } from '../contexts'
 import { SIGN_IN_RULES } from '../forms/sign-in-rules'
 import { Button } from '../UI/Button/Button'

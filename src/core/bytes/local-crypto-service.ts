@@ -1,4 +1,4 @@
-import { Environment } from '../environment'
+import { Environment } from '../environment/environment'
 import { fromBase64, toBase64 } from './base64'
 import { sha256 } from './sha256'
 

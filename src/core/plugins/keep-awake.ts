@@ -1,5 +1,5 @@
 import { registerPlugin } from '@capacitor/core'
-import { Environment } from '../environment'
+import { Environment } from '../environment/environment'
 
 type KeepAwakePlugin = {
   keepAwake(): Promise<unknown>

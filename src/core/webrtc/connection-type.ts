@@ -1,4 +1,4 @@
-import { Environment } from '../environment'
+import { Environment } from '../environment/environment'
 import { ConnectionType } from '../record-enums'
 
 type Candidate = { type?: string | null; address?: string | null }

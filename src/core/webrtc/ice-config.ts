@@ -1,4 +1,4 @@
-import { Environment } from '../environment'
+import { Environment } from '../environment/environment'
 import { isLargerId } from '../user-id'
 
 /** Where two devices look for a way to each other: one relay host on all its ports, or only what they find themselves. */

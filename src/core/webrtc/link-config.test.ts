@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { classifyCandidates, isSameLocalNetwork } from './connection-type'
-import { Environment } from '../environment'
+import { Environment } from '../environment/environment'
 import { buildCallIceConfig, buildQmailIceConfig, pickTurnHost } from './ice-config'
 import { ConnectionType } from '../record-enums'
 

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { messageOf } from 'src/core/failures/failures'
 import { receivedFiles } from 'src/storage/received-files'
 import type { ReadImage } from 'src/workers/image-work'

@@ -8,7 +8,7 @@ import {
   type Types,
   utilities,
 } from '@cornerstonejs/core'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { readPicturePixels } from 'src/storage/media/picture-pixels'
 import { findOnPage } from './places'
 

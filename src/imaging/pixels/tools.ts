@@ -20,7 +20,7 @@ import {
   ZoomTool,
 } from '@cornerstonejs/tools'
 import { bind } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { ViewerMouseTool as Tool } from 'src/core/viewer/viewer-tools'
 import { measureOutline } from './outline'
 import { type MeasurementTexts, writeAngle, writeLength, writeOutline, writeRegion } from './measurement-texts'

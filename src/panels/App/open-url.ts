@@ -1,6 +1,6 @@
 import type { OpenUrl } from 'src/components/UI/ExternalLink/use-open-url'
 import { desktopApi } from 'src/core/desktop/desktop-api'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { isOpenableUrl } from 'src/core/addresses/external-url'
 import type { RootStore } from 'src/stores/root-store'
 

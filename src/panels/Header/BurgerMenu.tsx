@@ -6,7 +6,7 @@ import { Guard } from 'src/components/UI/Guard/Guard'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import styles from './Header.module.css'
 import { countMenuBadge } from './menu-badge'
 

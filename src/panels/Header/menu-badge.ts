@@ -1,4 +1,4 @@
-import type { EnvironmentFacts } from 'src/core/environment'
+import type { EnvironmentFacts } from 'src/core/environment/environment'
 import type { RootStore } from 'src/stores/root-store'
 
 /** What waits behind the main menu, and is seen nowhere else. */

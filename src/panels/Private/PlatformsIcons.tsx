@@ -1,6 +1,6 @@
 import { Icon } from 'src/components/UI/Icon/Icon'
 import { OS_ICONS, OsName } from 'src/core/device/device-facts'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import styles from './PlatformsIcons.module.css'
 
 /** Where the app runs: this device's system, or all of them where it is unknown. */

@@ -1,6 +1,6 @@
 import { Filesystem } from '@capacitor/filesystem'
 import { readChunks } from 'src/core/bytes/read-chunks'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { isDrawing } from 'src/core/hostile-markup/drawings'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { TimeIsUp } from 'src/core/loading/work-beside'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { sha256 } from 'src/core/bytes/sha256'

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import type { PreparedPicture } from 'src/workers/picture-work'
 import { markAsLasting } from '../lasting-blobs'

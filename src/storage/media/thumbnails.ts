@@ -1,5 +1,5 @@
 import { AttachmentType, GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/media/file-types'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { within } from 'src/core/plugins/http'
 import { fitSize } from 'src/core/media/fit-size'

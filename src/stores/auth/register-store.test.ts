@@ -22,7 +22,7 @@ let store: RegisterStore
 beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_API', `${server.url}/api/`)
-  const { Environment } = await import('src/core/environment')
+  const { Environment } = await import('src/core/environment/environment')
   const { LocalEvents, LocalEventType } = await import('src/core/local-events')
   await Environment.setDeviceId(
     async () => null,

@@ -17,7 +17,7 @@ let auth: AuthStore
 beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_API', `${server.url}/api/`) // read when the environment loads
-  const { Environment } = await import('src/core/environment')
+  const { Environment } = await import('src/core/environment/environment')
   const { appDebug, DebugSection } = await import('src/core/debug')
   const { LocalEvents, LocalEventType } = await import('src/core/local-events')
   await Environment.setDeviceId(

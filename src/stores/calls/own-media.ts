@@ -2,7 +2,7 @@ import { actionBound, compareStructural, observable, observableRef, reaction } f
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { orNothing } from 'src/core/failures/failures'
 import type { TextKey } from 'src/core/language/i18n'
 import { DEVICE_ADVICE, DeviceProblem, openMediaStream, type StreamAnswer } from 'src/storage/media/open-stream'

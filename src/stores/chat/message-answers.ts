@@ -1,5 +1,5 @@
 import { bind } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { ListType } from 'src/core/record-enums'
 import type { MessageRecord } from 'src/storage/records'
 import type { ParticipantsLists } from '../selection/participants'

@@ -1,7 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { desktopApi } from 'src/core/desktop/desktop-api'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { translate } from 'src/core/language/i18n'
 import type { LastEvent } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'

@@ -1,7 +1,7 @@
 import { actionBound, observable, observableRef } from 'mobx'
 import { appDebug, DebugSection, debugTraces } from 'src/core/debug'
 import { bind } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
 import { cleanTables, type Tables } from './clean-tables'
 import { debugLogs, shiftToLimit } from './debug-logs'

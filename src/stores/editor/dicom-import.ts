@@ -1,6 +1,6 @@
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { getArchiveName } from 'src/imaging/files/archive-names'

@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { GridLayout, GridSize } from 'src/core/media/file-types'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SessionStore } from '../session/session-store'

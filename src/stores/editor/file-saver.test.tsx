@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import type { OnProgress } from 'src/storage/files-api'
 import { fetchRange } from 'src/storage/media/addresses'

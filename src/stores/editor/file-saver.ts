@@ -1,6 +1,6 @@
 import { observableRef, runInAction } from 'mobx'
 import { bind } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { AttachmentType, FILE_CHUNK_SIZE, THUMB_SUFFIX } from 'src/core/media/file-types'
 import { stayAwake } from 'src/core/plugins/keep-awake'

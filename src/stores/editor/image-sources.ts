@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { BaseStore } from 'src/core/base-store'
 import type { ImageSource } from 'src/imaging/files/read-images'
 import { DICOM_MIME } from 'src/core/media/file-types'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { parseHtml } from './draft-html'

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { getHeight, hasLine, isBlockName } from 'src/core/html/flow'
 import { LINE_BREAK, writeLines } from 'src/core/html/lines'
 import { keepMeaning, parseContent, removeHidden } from 'src/core/html/meaning'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { NativeUtils } from 'src/core/plugins/native-utils'
 import type { EditorStore } from './editor-store'
 import { insertPhoneFile, mayBePhoneFile } from './phone-clipboard'

@@ -1,5 +1,5 @@
 import { Capacitor } from '@capacitor/core'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { NativeUtils } from 'src/core/plugins/native-utils'
 import { reportLate } from './editor-files-store'
 import type { EditorStore } from './editor-store'

@@ -1,7 +1,7 @@
 import { isRetryable, type RestData } from 'src/api/rest-core'
 import { isRecord } from 'src/core/validation/is-record'
 import { RestApi } from 'src/api/rest-api'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 /** A second tab hands its invitation link to the first one here. */
 export const INVITE_LINK_CHANNEL = 'QUORL_INVITE_LINK'

@@ -1,7 +1,7 @@
 import { actionBound, observableRef, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
 import { getDecryptedParams, INVITE_LINK_CHANNEL, isAppLink, toDeepLink } from './app-links'
 import type { UrlAuthParserStore } from './url-auth-parser-store'

@@ -1,7 +1,7 @@
 import { actionBound, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { getOwnFilm, isOwnBackground, nameOwnBackground } from 'src/core/media/background-files'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { fitSize } from 'src/core/media/fit-size'

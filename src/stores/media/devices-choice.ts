@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import {
   CAMERA_FRAMERATES,
   CAMERA_RESOLUTIONS,

@@ -1,7 +1,7 @@
 import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { CAMERA_FACINGS } from 'src/core/media/media-enums'
 import { isFit, mapOf, text } from 'src/core/validation/readers'
 import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'

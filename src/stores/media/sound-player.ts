@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
 import { SOUNDS, type SoundName } from './sounds'
 

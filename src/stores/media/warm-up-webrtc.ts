@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { buildIceConfig } from 'src/core/webrtc/ice-config'
 
 const GATHERING_LIMIT_MS = 5000

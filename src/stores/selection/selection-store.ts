@@ -2,7 +2,7 @@ import { actionBound, compareStructural, computed, observable, observableRef, re
 import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log, logAs } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'

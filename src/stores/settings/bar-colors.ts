@@ -1,6 +1,6 @@
 import { registerPlugin } from '@capacitor/core'
 import { StatusBar, Style } from '@capacitor/status-bar'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 const NavigationBar = registerPlugin<{ setColor(options: { color: string }): Promise<void> }>('NavigationBar')
 

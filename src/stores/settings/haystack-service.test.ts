@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL, SETTING_STATEMENTS } from 'src/storage/public-sql'

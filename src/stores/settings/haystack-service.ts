@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { sha256 } from 'src/core/bytes/sha256'
 import type { PublicSQL } from 'src/storage/public-sql'

@@ -1,5 +1,5 @@
 import { isRecord } from 'src/core/validation/is-record'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { Language } from 'src/core/language/languages'
 import { within } from 'src/core/plugins/http'
 import { anyRecord, having, isFit, number, passing, type Read, text } from 'src/core/validation/readers'

@@ -1,4 +1,4 @@
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { fetchSettingsFile, type SettingsDocument, type SettingsFile } from './settings-files'
 import { SettingsStore } from './settings-store'
 

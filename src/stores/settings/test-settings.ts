@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx'
 import type { NewsSubscription } from 'src/api/signals'
-import { type EnvironmentFacts, Environment } from 'src/core/environment'
+import { type EnvironmentFacts, Environment } from 'src/core/environment/environment'
 import { ThemeStore } from 'src/core/theme/theme-store'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import type { PrivateSQL } from 'src/storage/private-sql'

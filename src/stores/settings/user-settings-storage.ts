@@ -1,6 +1,6 @@
 import { reaction, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { MediaDevices } from '../media/input-devices-store'

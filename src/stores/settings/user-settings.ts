@@ -1,7 +1,7 @@
 import type { TurnCredentials } from 'src/api/socket-messages'
 import { TextSize } from 'src/core/theme/appearance'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
-import type { EnvironmentFacts } from 'src/core/environment'
+import type { EnvironmentFacts } from 'src/core/environment/environment'
 import { GridLayout, GridSize } from 'src/core/media/file-types'
 import { DEFAULT_RINGTONE_VOLUME } from 'src/core/media/sound-config'
 import { Language } from 'src/core/language/languages'

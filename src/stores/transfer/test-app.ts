@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { type DirContentEntry, AppFiles } from 'src/storage/files-api'
 import { MediaService } from 'src/storage/media-service'
 import type { createDatabasePool } from 'src/storage/test-database'

@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/account-types'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { TextKey } from 'src/core/language/i18n'
 
 /** Who sees a profile. */

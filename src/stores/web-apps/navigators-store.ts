@@ -2,7 +2,7 @@ import { actionBound, computed, computedStruct, observable, observableRef, react
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/failures/describe-exception'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { PanelId } from 'src/core/panel-id'
 import { SEARCH_ENGINES } from 'src/core/settings/search-engines'
 import { forgetLogins, forgetPatients } from 'src/core/study-search/stored-searches'

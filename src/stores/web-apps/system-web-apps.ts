@@ -1,4 +1,4 @@
-import { SITES } from 'src/core/build-config'
+import { SITES } from 'src/core/environment/build-config'
 import { TABRIX_PAGE, TABRIX_TAB_ID } from 'src/core/study-search/messages'
 import { completeWebAddress } from 'src/core/addresses/web-address'
 import type { Bookmark } from '../settings/user-settings'

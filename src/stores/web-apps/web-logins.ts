@@ -1,6 +1,6 @@
 import { CapacitorCookies } from '@capacitor/core'
 import { when } from 'mobx'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
 
 /**

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { MessageType } from 'src/core/message-enums'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { useRoot, useSession } from '../../contexts'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import search from '../../contacts/AdvancedSearch/SearchFilters/SearchFilters.module.css'
 import { useSession } from '../../contexts'
 import { classNames } from '../../UI/class-names'

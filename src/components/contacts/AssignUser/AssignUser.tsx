@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useContext, useState } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { ShortContact } from 'src/storage/records'
 import { AdvancedSearch } from '../AdvancedSearch/AdvancedSearch'
 import { SessionContext } from '../../contexts'

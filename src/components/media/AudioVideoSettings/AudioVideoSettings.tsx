@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { Fragment, useContext, useEffect, useState } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { SessionContext, useRoot } from '../../contexts'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { useTranslation } from '../../UI/use-translation'

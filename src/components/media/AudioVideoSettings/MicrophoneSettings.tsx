@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
 import { useDevicesChoice, useRoot } from '../../contexts'
 import { Title } from '../../settings/pages/Title'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
 import { SoundName } from 'src/stores/media/sounds'
 import { useRoot, useSession } from '../../contexts'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, type MouseEvent, useContext, useEffect, useEffectEvent, useState } from 'react'
 import { BaseStore } from 'src/core/base-store'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { formatDuration } from 'src/core/language/formatters'
 import { AttachmentType, type CapturedType } from 'src/core/media/file-types'
 import type { TextKey } from 'src/core/language/i18n'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { BaseStore } from 'src/core/base-store'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { AttachmentType } from 'src/core/media/file-types'
 import type { CameraResolution } from 'src/core/media/media-enums'
 import { CAPTURE_LIMITS, getRecorderOptions, type RecordedType } from './capture-format'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { findLosses } from 'src/stores/losses'
 import { webLogins } from 'src/stores/web-apps/web-logins'
 import { useRoot } from '../../contexts'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { findLosses } from 'src/stores/losses'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { useRoot } from '../../contexts'

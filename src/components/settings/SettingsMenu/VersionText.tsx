@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
-import { capitalize, Environment } from 'src/core/environment'
+import { capitalize, Environment } from 'src/core/environment/environment'
 import { useRoot } from '../../contexts'
 
 const DEBUG_TAP_COUNT = 10

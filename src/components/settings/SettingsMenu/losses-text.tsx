@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { Losses } from 'src/stores/losses'
 import type { SessionStore } from 'src/stores/session/session-store'
 import type { Translate } from '../../UI/use-translation'

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import { AccountType } from 'src/core/account-types'
-import type { EnvironmentFacts } from 'src/core/environment'
+import type { EnvironmentFacts } from 'src/core/environment/environment'
 import type { TextKey } from 'src/core/language/i18n'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { DicomBridgeStore } from 'src/stores/dicom-bridge/dicom-bridge-store'

@@ -1,4 +1,4 @@
-import { capitalize } from 'src/core/environment'
+import { capitalize } from 'src/core/environment/environment'
 import { Select } from '../../UI/Select/Select'
 import { Toggle } from '../../UI/Switcher/Toggle'
 import { useTranslation } from '../../UI/use-translation'

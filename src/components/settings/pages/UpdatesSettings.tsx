@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { useRoot } from '../../contexts'
 import { Button } from '../../UI/Button/Button'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'

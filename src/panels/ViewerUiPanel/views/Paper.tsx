@@ -2,7 +2,7 @@ import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 're
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { ContextMenu } from 'src/components/UI/ContextMenu/ContextMenu'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import type { ViewerSrc } from 'src/stores/viewer/sources/viewer-src'
 import styles from './TextView.module.css'
 import { drawText } from './text-picture'

@@ -1,5 +1,5 @@
 import { bind } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DICOM_MIME } from 'src/core/media/file-types'
 import { Modality } from 'src/core/viewer/dicom-kinds'

@@ -1,5 +1,5 @@
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { AttachmentType } from 'src/core/media/file-types'
 import { FileOpener } from 'src/core/plugins/file-opener'
 import { fetchRange, NATIVE_FILE_URL_MARKER } from 'src/storage/media/addresses'

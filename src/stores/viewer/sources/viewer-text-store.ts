@@ -1,5 +1,5 @@
 import { actionBound, observable } from 'mobx'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { decodeText } from 'src/core/media/text-preview'
 import { MediaService } from 'src/storage/media-service'
 import { ViewerSrc } from './viewer-src'

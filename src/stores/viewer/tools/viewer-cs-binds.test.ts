@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { TileName } from 'src/core/viewer/viewer-sources'
 import { ViewerAction, ViewerMouseTool, ViewerToolGroup } from 'src/core/viewer/viewer-tools'

@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'

@@ -5,7 +5,7 @@ import { MessageFileContext, useMessage, useSession } from 'src/components/conte
 import { classNames } from 'src/components/UI/class-names'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { TEXT_SIZES } from 'src/core/theme/appearance'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 import { FilePreview } from '../FilePreview/FilePreview'
 import { FoldButton } from '../FoldButton/FoldButton'
 import { LinkPreview } from '../LinkPreview/LinkPreview'

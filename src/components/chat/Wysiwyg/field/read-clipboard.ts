@@ -1,5 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
-import { Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment/environment'
 
 /** For the menus: keys and the browser's own menu bring the data with them. */
 export async function readClipboard(): Promise<DataTransfer | null> {

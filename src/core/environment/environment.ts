@@ -1,6 +1,6 @@
 import { Capacitor } from '@capacitor/core'
 import { BUILD_CONFIG, type BuildConfig } from './build-config'
-import { type DesktopBridge, desktopBridge } from './desktop/desktop-bridge'
+import { type DesktopBridge, desktopBridge } from '../desktop/desktop-bridge'
 import {
   BROWSER_CODES,
   BrowserName,
@@ -11,9 +11,9 @@ import {
   OS_CODES,
   OsName,
   Platform,
-} from './device/device-facts'
-import { createNewDeviceId, getDeviceIdFromHaystack } from './device/device-id'
-import { readUserAgent, type UserAgent } from './device/user-agent'
+} from '../device/device-facts'
+import { createNewDeviceId, getDeviceIdFromHaystack } from '../device/device-id'
+import { readUserAgent, type UserAgent } from '../device/user-agent'
 import { compareVersions } from './versions'
 
 /** The app's own shells carry it in their user agent. */

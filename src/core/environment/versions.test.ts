@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import packageFile from '../../package.json'
+import packageFile from '../../../package.json'
 import { BUILD_CONFIG } from './build-config'
 import { compareVersions } from './versions'
 
