@@ -1,5 +1,5 @@
 import type { FrameLocator, Page } from 'playwright-core'
-import { appendCheckDigit } from 'src/core/user-id'
+import { appendCheckDigit } from 'src/core/accounts/user-id'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type SampleStudy, startSampleArchive } from '../scripts/sample-archive.ts'
 import { findBarriers } from './barriers.ts'

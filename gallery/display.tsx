@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { Avatar, AvatarPulsation } from 'src/components/UI/Avatar/Avatar'
 import { CustomSlider } from 'src/components/UI/CustomSlider/CustomSlider'
 import { ErrorMessage } from 'src/components/UI/ErrorMessage/ErrorMessage'

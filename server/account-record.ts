@@ -1,5 +1,5 @@
-import { ACCOUNT_FIELDS, COMPANY_FIELDS, UseCompanyInfoSlug } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { ACCOUNT_FIELDS, COMPANY_FIELDS, UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import { getCountryName } from 'src/core/places/places'
 import { type Account, administers, type Details, isProfileField, PROFILE_FIELDS, type ProfileField } from './accounts'
 import { getSectorName } from './economy-sectors'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { COUNTRIES_BY_CODE, type Place } from 'src/core/places/places'
 import { REGIONS } from 'src/core/places/regions'
 import { type RecordSource, getShownCompany, getVisibleFields, isOpenTo, seesAll } from './account-record'

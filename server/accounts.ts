@@ -1,8 +1,13 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type Database from 'better-sqlite3-multiple-ciphers'
-import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type ServerName, type UseCompanyInfoSlug } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
-import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
+import {
+  ACCOUNT_FIELD_NAMES,
+  ACCOUNT_FIELDS,
+  type ServerName,
+  type UseCompanyInfoSlug,
+} from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
+import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/accounts/user-id'
 
 /**
  * invited: an id reserved for whoever proves to have the address in `details.invitedEmail`. pending: the mailed code is

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest'
-import { validateUserId } from 'src/core/user-id'
+import { validateUserId } from 'src/core/accounts/user-id'
 import { startTestServer } from './test-client'
 
 it('the directory can be searched; whoever was deleted stays away', async () => {

@@ -1,6 +1,6 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { Gender } from 'src/core/record-enums'
-import { appendCheckDigit } from 'src/core/user-id'
+import { appendCheckDigit } from 'src/core/accounts/user-id'
 import type { Details } from './accounts'
 import { addPortrait, type Portrait } from './portrait'
 import type { Services } from './services'

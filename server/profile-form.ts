@@ -1,5 +1,5 @@
-import { UseCompanyInfoSlug } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import { isRecord } from 'src/core/validation/is-record'
 import type { Account, Details } from './accounts'
 import { PROFILE_FIELDS } from './accounts'

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { seesAll } from './account-record'
 import { Control, isLocal } from './control'
 import { checkRequest, type Endpoint, findFileCall } from './endpoints/check-request'

@@ -1,6 +1,6 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { Gender } from 'src/core/record-enums'
-import { validateUserId } from 'src/core/user-id'
+import { validateUserId } from 'src/core/accounts/user-id'
 import type { Account, Details } from './accounts'
 import { addPortrait, type Portrait } from './portrait'
 import { createToken, hashPassword } from './secrets'

@@ -1,6 +1,6 @@
 import type Database from 'better-sqlite3-multiple-ciphers'
 import { CommonSocketMessage } from 'src/api/socket-messages'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { RecordSource } from './account-record'
 import { type Account, Accounts, administers } from './accounts'
 import { Captchas } from './captchas'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { getRecord } from '../account-record'
 import type { Account } from '../accounts'
 import { forbid, refuse, refuseFields } from '../refusal'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { getRecord, getSearchRow, getShownCompany } from '../account-record'
 import { isFound, type SearchQuery, sortByName } from '../account-search'
 import type { Account } from '../accounts'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { refuse, Refusal } from '../refusal'
 import { GUEST_SESSION_MS } from '../tokens'
 import { defineHandlers, SUCCESS } from './handler'

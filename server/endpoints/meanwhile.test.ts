@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { Signalling } from '../contract'
 import { openDatabase } from '../database'

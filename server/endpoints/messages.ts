@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { createInvitation } from '../invitations'
 import { refuse, Refusal } from '../refusal'
 import { readShippedSettings } from '../versions'

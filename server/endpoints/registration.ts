@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { type Account, DEFAULT_DETAILS } from '../accounts'
 import { ECONOMY_SECTORS } from '../economy-sectors'
 import { applyProfileForm, getRawText, getText, type ProfileForm } from '../profile-form'

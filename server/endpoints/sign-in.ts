@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { Account } from '../accounts'
 import { isFavorite } from '../devices'
 import { forbid, refuse, refuseFields, Refusal } from '../refusal'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { within } from 'src/core/plugins/http'
 import { getBase64FromBlob } from 'src/core/bytes/data-url'
 import { isOwnOrigin } from './own-origin'

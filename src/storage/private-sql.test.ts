@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { ComAccessStage, DeliverStatus, LastEventType, MessageType } from 'src/core/message-enums'
 import { loadRegions } from 'src/core/places/places'

@@ -1,5 +1,5 @@
-import type { ContactMember } from 'src/core/account-fields'
-import type { AccountType } from 'src/core/account-types'
+import type { ContactMember } from 'src/core/accounts/account-fields'
+import type { AccountType } from 'src/core/accounts/account-types'
 import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import type { JobFailReason, JobType, RefusalReason } from 'src/core/job-enums'

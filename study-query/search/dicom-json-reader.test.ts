@@ -1,4 +1,4 @@
-import { appendCheckDigit } from 'src/core/user-id'
+import { appendCheckDigit } from 'src/core/accounts/user-id'
 import { expect, it } from 'vitest'
 import {
   type DicomJson,

@@ -1,5 +1,5 @@
 import { readDate } from 'src/core/time/date-text'
-import { isUserId, isVerhoeffValid } from 'src/core/user-id'
+import { isUserId, isVerhoeffValid } from 'src/core/accounts/user-id'
 import { formatShortDate, formatShortDateTime } from '../dates'
 
 /** One object of an archive's answer: attributes by their tags. Nothing about it is certain. */

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { useForm } from 'react-hook-form'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import type { RegisterStore } from 'src/stores/auth/register-store'
 import type { UserField, UserFormValues } from 'src/stores/user-data/form-values'

@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from 'react'
-import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
+import { DEFAULT_PHONE_COUNTRY } from 'src/core/accounts/account-types'
 import { LockablePhoneNumberInput } from '../UI/lockable-fields/lockable-fields'
 import { useAccountForm } from './account-form'
 import { guessCountry } from './guess-country'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import type { AccountType } from 'src/core/account-types'
+import type { AccountType } from 'src/core/accounts/account-types'
 import { findAccountOption, getAccountTypeOptions } from 'src/stores/user-data/account-options'
 import { useRoot } from '../contexts'
 import { useFieldAccess } from '../forms/field-access'

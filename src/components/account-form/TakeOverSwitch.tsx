@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useId, useState } from 'react'
-import { COMPANY_FIELDS, UseCompanyInfoSlug } from 'src/core/account-fields'
+import { COMPANY_FIELDS, UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
 import type { TextKey } from 'src/core/language/i18n'
 import { readCompanyValues } from 'src/stores/user-data/company-values'
 import type { UserFormValues } from 'src/stores/user-data/form-values'

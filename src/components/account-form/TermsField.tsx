@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useController } from 'react-hook-form'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { SITES } from 'src/core/environment/build-config'
 import { Language } from 'src/core/language/languages'
 import { useRoot } from '../contexts'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ComponentProps, useEffect } from 'react'
 import { useWatch } from 'react-hook-form'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { SearchModeType } from 'src/stores/search/search-mode'
 import { AssignUserInput } from '../contacts/AssignUser/AssignUserInput'
 import { useRoot } from '../contexts'

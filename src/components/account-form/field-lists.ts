@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
-import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type AccountField } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type AccountField } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import { AssignmentField } from './AssignmentField'
 import { AdminsField, CertificationDocumentsField, EconomySectorsField } from './company-fields'
 import { createRow, type FieldRow } from './field-rows'

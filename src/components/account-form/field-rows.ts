@@ -1,6 +1,6 @@
 import type { ElementType } from 'react'
-import { ACCOUNT_FIELDS, type AccountField } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { ACCOUNT_FIELDS, type AccountField } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { TextKey } from 'src/core/language/i18n'
 import { COUNTRIES, getPlaceLabel } from 'src/core/places/places'
 import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/places/spoken-languages'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { useController, useWatch } from 'react-hook-form'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { i18n, type TextKey } from 'src/core/language/i18n'
 import { getDateLocaleFormat } from 'src/core/time/date-text'
 import { ProfilePrivacy } from 'src/stores/user-data/account-options'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { FieldErrors, UseFormReturn } from 'react-hook-form'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { UserFormValues } from 'src/stores/user-data/form-values'
 import type { UserDataStore } from 'src/stores/user-data/user-data-store'
 import { type Entry, FIELD_LISTS } from './field-lists'

@@ -1,6 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
-import { guestName } from 'src/core/guest-name'
+import { guestName } from 'src/core/accounts/guest-name'
 import type { AuthStore } from 'src/stores/auth/auth-store'
 import type { RootStore } from 'src/stores/root-store'
 import { AuthStoreContext, RootContext } from '../contexts'

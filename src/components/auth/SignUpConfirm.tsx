@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
-import { AccountType, CONFIRMATION_CODE_LENGTH } from 'src/core/account-types'
+import { AccountType, CONFIRMATION_CODE_LENGTH } from 'src/core/accounts/account-types'
 import { i18n } from 'src/core/language/i18n'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import type { RegisterStore } from 'src/stores/auth/register-store'

@@ -1,7 +1,7 @@
 import { act, cleanup, render, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ReactNode } from 'react'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { StatusesStore } from 'src/stores/statuses-store'
 import { ContactItem } from './ContactItem/ContactItem'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
-import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
+import { VERIFICATION_CODE_LENGTH } from 'src/core/accounts/account-types'
 import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
 import { Form } from '../UI/Form/Form'
 import { VerificationCodeInput } from '../UI/VerificationCodeInput/VerificationCodeInput'

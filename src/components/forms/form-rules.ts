@@ -1,4 +1,4 @@
-import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
+import { VERIFICATION_CODE_LENGTH } from 'src/core/accounts/account-types'
 import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/time/date-text'
 import { EMAIL_PATTERN } from 'src/core/addresses/email-pattern'
 import { isOpenableUrl } from 'src/core/addresses/external-url'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { TextKey } from 'src/core/language/i18n'
 import { DeletionAction, DeletionStep } from 'src/stores/user-data/account-deletion'
 import type { EditProfileStore } from 'src/stores/user-data/edit-profile-store'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useController, useForm } from 'react-hook-form'
-import { CONFIRMATION_CODE_LENGTH } from 'src/core/account-types'
+import { CONFIRMATION_CODE_LENGTH } from 'src/core/accounts/account-types'
 import type { EditProfileStore } from 'src/stores/user-data/edit-profile-store'
 import { GuardedField } from 'src/stores/user-data/guarded-changes'
 import { FORM_MODE } from '../account-form/form-mode'

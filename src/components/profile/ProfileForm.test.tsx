@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { RemoteUser } from 'src/core/remote-records'
 import { AnonRlStore } from 'src/stores/auth/anon-rl-store'
 import type { RootStore } from 'src/stores/root-store'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
 import { useForm } from 'react-hook-form'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { EditProfileStore } from 'src/stores/user-data/edit-profile-store'
 import type { UserField, UserFormValues } from 'src/stores/user-data/form-values'
 import { AccountFormContext, type AdminMode } from '../account-form/account-form'

@@ -1,5 +1,5 @@
 import { Environment } from '../environment/environment'
-import { isLargerId } from '../user-id'
+import { isLargerId } from '../accounts/user-id'
 
 /** Where two devices look for a way to each other: one relay host on all its ports, or only what they find themselves. */
 export function buildIceConfig(host: string, username?: string | null, credential?: string | null): RTCConfiguration {

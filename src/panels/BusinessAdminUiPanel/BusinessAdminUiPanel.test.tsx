@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
 import { SessionContext } from 'src/components/contexts'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { afterEach, expect, it, vi } from 'vitest'
 import { BusinessAdminUiPanel } from './BusinessAdminUiPanel'

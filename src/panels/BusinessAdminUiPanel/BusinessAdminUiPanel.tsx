@@ -5,7 +5,7 @@ import { ViewEditProfile } from 'src/components/profile/ViewEditProfile'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { PanelId } from 'src/core/panel-id'
 import { FullscreenButton } from '../FullscreenButton'
 

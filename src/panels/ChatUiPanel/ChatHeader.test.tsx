@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { RootContext, SessionContext } from 'src/components/contexts'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { ListType } from 'src/core/record-enums'
 import type { RootStore } from 'src/stores/root-store'
 import { buildParticipants, sortIntoLists } from 'src/stores/selection/participant-lists'

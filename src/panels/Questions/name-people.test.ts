@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Translate } from 'src/components/UI/use-translation'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { createNamer } from './name-people'
 
 const hanna = (id: string, companyName?: string) => ({

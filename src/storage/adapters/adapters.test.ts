@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import { JobType } from 'src/core/job-enums'
 import type { RemoteDevice, RemoteUser, SearchedUser } from 'src/core/remote-records'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 
 /** Each field with its name in the settings file and its default. */
 const FIELDS = {

@@ -1,5 +1,5 @@
-import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type ContactMember } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type ContactMember } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import {
   BROWSER_CODES,
   BrowserName,
@@ -14,7 +14,7 @@ import {
 } from 'src/core/device/device-facts'
 import { getCountryName, getRegionName } from 'src/core/places/places'
 import type { RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
-import { isGuestId } from 'src/core/user-id'
+import { isGuestId } from 'src/core/accounts/user-id'
 import type { Device, FullContact, ShortContact } from '../records'
 import { dropUndefinedFields } from './columns'
 

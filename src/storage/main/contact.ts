@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import { Adapters } from '../adapters'
 import { insertRow } from '../adapters/columns'

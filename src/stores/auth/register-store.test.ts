@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { getGeneralSettings, type GeneralSettingsDocument } from 'src/storage/adapters/general-settings'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startTestServer, type TestServer } from '../../../server/test-client'

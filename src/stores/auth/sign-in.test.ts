@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { PASSWORD, startTestServer, type TestServer } from '../../../server/test-client'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { NewSession } from '../sessions-store'
 import type { RootStore } from '../root-store'
 import { AuthMode } from './auth-mode'

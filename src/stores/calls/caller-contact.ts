@@ -1,5 +1,5 @@
-import { AccountType } from 'src/core/account-types'
-import { isGuestId } from 'src/core/user-id'
+import { AccountType } from 'src/core/accounts/account-types'
+import { isGuestId } from 'src/core/accounts/user-id'
 import type { ShortContact } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 

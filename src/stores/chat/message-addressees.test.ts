@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { expect, it } from 'vitest'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { ListType } from 'src/core/record-enums'
 import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import type { CallHistory, MessageReceiverRecord, ShortContact } from 'src/storage/records'

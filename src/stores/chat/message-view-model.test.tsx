@@ -1,5 +1,5 @@
 import { RestApi } from 'src/api/rest-api'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { ShortContact } from 'src/storage/records'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { SessionStore } from '../session/session-store'

@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { describeFailure } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'

@@ -1,7 +1,7 @@
 import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { validateUserId } from 'src/core/user-id'
+import { validateUserId } from 'src/core/accounts/user-id'
 import type { ContactBookData } from 'src/storage/records'
 import type { SearchContact } from '../contacts/contacts-store'
 import type { SessionStore } from '../session/session-store'

@@ -1,6 +1,6 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { ListType } from 'src/core/record-enums'
-import { validateUserId } from 'src/core/user-id'
+import { validateUserId } from 'src/core/accounts/user-id'
 import type { OutgoingQmail } from '../communication/outbox'
 import { describeLists, type SelectionData } from '../communication/selection-data'
 import { composeAlone } from '../editor/compose-alone'

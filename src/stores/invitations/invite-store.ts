@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { translate } from 'src/core/language/i18n'

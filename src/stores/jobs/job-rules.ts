@@ -1,5 +1,5 @@
 import { DEFAULT_PRIORITY, JOB_TYPE_PRIORITIES, JobType } from 'src/core/job-enums'
-import { isGuestId, isUserId } from 'src/core/user-id'
+import { isGuestId, isUserId } from 'src/core/accounts/user-id'
 import type { Job } from 'src/storage/records'
 import type { TargetQuality } from '../transfer/target-quality'
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { ChangingContacts } from '../contact-books/changing-contacts'
 import type { SearchContact } from '../contacts/contacts-store'
 import { ContactOrder } from './contact-order'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { i18n } from 'src/core/language/i18n'
 import type { SearchContact } from '../contacts/contacts-store'
 import { getFilteredResults, getUniqWords, type UserFilters } from './filter-contacts'

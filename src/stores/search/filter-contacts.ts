@@ -1,6 +1,6 @@
 import { inInterfaceLanguage, translateCountry } from 'src/core/places/country-names'
 import { i18n } from 'src/core/language/i18n'
-import { GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
+import { GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/accounts/user-id'
 import type { SearchContact } from '../contacts/contacts-store'
 import { type PostFilter, testPostFilters } from './post-filters'
 

@@ -4,7 +4,7 @@ import { type ApiResult, describeFailure, type RestData } from 'src/api/rest-cor
 import { bind } from 'src/core/decorators'
 import type { ErrorEntry } from 'src/core/error-queues'
 import type { SearchedUser } from 'src/core/remote-records'
-import { validateUserId } from 'src/core/user-id'
+import { validateUserId } from 'src/core/accounts/user-id'
 import type { ShortContact } from 'src/storage/records'
 import type { UserFilters } from './filter-contacts'
 import { type RemoteActions, SearchScopeStore } from './search-scope-store'

@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'

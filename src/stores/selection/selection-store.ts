@@ -1,5 +1,5 @@
 import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log, logAs } from 'src/core/decorators'
 import { Environment } from 'src/core/environment/environment'

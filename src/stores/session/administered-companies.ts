@@ -1,6 +1,6 @@
 import { actionBound, observableRef } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RemoteUser } from 'src/core/remote-records'

@@ -1,6 +1,6 @@
 import { RestApi } from 'src/api/rest-api'
 import type { RestData } from 'src/api/rest-core'
-import { isGuestId } from 'src/core/user-id'
+import { isGuestId } from 'src/core/accounts/user-id'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'

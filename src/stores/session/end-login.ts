@@ -1,6 +1,6 @@
 import { RestApi } from 'src/api/rest-api'
 import type { RestData } from 'src/api/rest-core'
-import { isGuestId } from 'src/core/user-id'
+import { isGuestId } from 'src/core/accounts/user-id'
 import { endGuestLogin } from './guest-names'
 
 /** At the server: the token is void from then on. */

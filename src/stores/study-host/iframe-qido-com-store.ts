@@ -1,5 +1,5 @@
 import { actionBound, compareStructural, computed, observableRef, reaction } from 'mobx'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/failures/describe-exception'
@@ -18,7 +18,7 @@ import {
   TABRIX_TAB_ID,
   type ThemePayload,
 } from 'src/core/study-search/messages'
-import { validateUserId } from 'src/core/user-id'
+import { validateUserId } from 'src/core/accounts/user-id'
 import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import type { ShortContact } from 'src/storage/records'
 import { IframeNavigatorStore } from '../web-apps/iframe-navigator-store'

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { Environment } from 'src/core/environment/environment'
 import type { TextKey } from 'src/core/language/i18n'
 

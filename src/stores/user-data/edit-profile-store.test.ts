@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { RemoteUser } from 'src/core/remote-records'
 import { getGeneralSettings, type GeneralSettingsDocument } from 'src/storage/adapters/general-settings'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'

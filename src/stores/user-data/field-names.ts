@@ -1,5 +1,5 @@
-import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, UseCompanyInfoSlug } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 
 type NameMap = Readonly<Record<string, string>>
 

@@ -1,4 +1,4 @@
-import { ACCOUNT_FIELD_NAMES, type AccountField } from 'src/core/account-fields'
+import { ACCOUNT_FIELD_NAMES, type AccountField } from 'src/core/accounts/account-fields'
 import type { UploadedFile } from 'src/core/media/uploaded-file'
 import type { ShortContact } from 'src/storage/records'
 import { ProfilePrivacy } from './account-options'

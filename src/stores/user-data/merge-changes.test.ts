@@ -1,5 +1,5 @@
-import { UseCompanyInfoSlug } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import { expect, it } from 'vitest'
 import { getDefaultFormValues, type UserFormValues } from './form-values'
 import { type AccountState, mergeChanges } from './merge-changes'

@@ -1,5 +1,5 @@
 import { compareStructural } from 'mobx'
-import { COMPANY_FIELDS, type UseCompanyInfoSlug } from 'src/core/account-fields'
+import { COMPANY_FIELDS, type UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
 import type { UserField, UserFormValues } from './form-values'
 
 /** An account as its form holds it. */

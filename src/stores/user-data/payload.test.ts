@@ -1,5 +1,5 @@
-import { UseCompanyInfoSlug } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import { UploadMimeType } from 'src/core/media/uploaded-file'
 import type { ShortContact } from 'src/storage/records'
 import { expect, it } from 'vitest'

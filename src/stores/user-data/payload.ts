@@ -1,6 +1,6 @@
 import type { Fields } from 'src/api/bodies'
-import { UseCompanyInfoSlug } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import { UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { UserField, UserFormValues } from './form-values'
 import { USER_FIELD_NAME_MAPS } from './field-names'
 

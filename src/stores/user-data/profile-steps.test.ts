@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { expect, it } from 'vitest'
 import { getProfileSteps, type ProfileValues } from './profile-steps'
 

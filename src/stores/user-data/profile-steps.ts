@@ -1,5 +1,10 @@
-import { ACCOUNT_FIELD_NAMES, ACCOUNT_FIELDS, type AccountField, type ProfileSection } from 'src/core/account-fields'
-import { AccountType } from 'src/core/account-types'
+import {
+  ACCOUNT_FIELD_NAMES,
+  ACCOUNT_FIELDS,
+  type AccountField,
+  type ProfileSection,
+} from 'src/core/accounts/account-fields'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { TextKey } from 'src/core/language/i18n'
 import type { FullContact } from 'src/storage/records'
 import { USER_FIELD_NAME_MAPS } from './field-names'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { hasPublicPicture } from 'src/api/remote-picture'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RemoteUser } from 'src/core/remote-records'

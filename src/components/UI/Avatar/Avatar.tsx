@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useState } from 'react'
-import type { AccountType } from 'src/core/account-types'
+import type { AccountType } from 'src/core/accounts/account-types'
 import type { Gender } from 'src/core/record-enums'
 import { classNames } from '../class-names'
 import { hasContent } from '../has-content'

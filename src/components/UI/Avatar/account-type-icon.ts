@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { Gender } from 'src/core/record-enums'
 import type { IconName } from '../Icon/Icon'
 

@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { AvatarProps } from './Avatar'
 
 /** A user or contact, as the records name things. */

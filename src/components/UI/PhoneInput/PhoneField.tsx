@@ -1,5 +1,5 @@
 import { type ChangeEvent, useId, useMemo, useRef, useState } from 'react'
-import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
+import { DEFAULT_PHONE_COUNTRY } from 'src/core/accounts/account-types'
 import { nameCountry } from 'src/core/places/country-names'
 import { i18n, labelled } from 'src/core/language/i18n'
 import { Field } from '../Field/Field'

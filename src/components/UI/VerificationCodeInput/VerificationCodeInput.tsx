@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
+import { VERIFICATION_CODE_LENGTH } from 'src/core/accounts/account-types'
 import { classNames } from '../class-names'
 import { ErrorMessage } from '../ErrorMessage/ErrorMessage'
 import { errorId, fieldAria, type FieldProps } from '../Field/field-props'

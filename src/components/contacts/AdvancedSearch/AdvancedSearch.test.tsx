@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from 'src/stores/root-store'
 import { PostFilter } from 'src/stores/search/post-filters'

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { AuthStore } from 'src/stores/auth/auth-store'
 import { SearchModeType } from 'src/stores/search/search-mode'
 import { AuthStoreContext } from '../../contexts'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { pickUser } from './pick-user'
 
 const user = (id: string) => ({ id, updatedAt: 0, accountType: AccountType.Private, deleted: id === 'gone' })

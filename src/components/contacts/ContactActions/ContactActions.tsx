@@ -1,6 +1,6 @@
 import { labelled } from 'src/core/language/i18n'
 import { observer } from 'mobx-react-lite'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { QmailVisibleLines } from 'src/core/settings/setting-options'
 import type { ShortContact } from 'src/storage/records'
 import { attempt } from '../../attempt'

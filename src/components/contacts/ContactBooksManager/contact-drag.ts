@@ -1,5 +1,5 @@
 import type { DragEvent } from 'react'
-import { isGuestId } from 'src/core/user-id'
+import { isGuestId } from 'src/core/accounts/user-id'
 import type { ShortContact } from 'src/storage/records'
 
 const CONTACT_TYPE = 'application/x-quorl-contact'

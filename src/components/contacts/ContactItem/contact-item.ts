@@ -1,4 +1,4 @@
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { translateCountry } from 'src/core/places/country-names'
 import type { ReceiverStatus, ShortContact } from 'src/storage/records'
 import type { IconName } from '../../UI/Icon/Icon'

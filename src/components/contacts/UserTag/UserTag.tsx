@@ -1,6 +1,6 @@
 import { labelled } from 'src/core/language/i18n'
 import type { KeyboardEvent, Ref } from 'react'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { getContactAvatarProps } from '../contact-avatar'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { buildRows } from './rows'
 
 const contacts = ['adams', 'Alt', 'Berg', '', 'Ali'].map((name, i) => ({

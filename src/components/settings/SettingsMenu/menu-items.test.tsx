@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import { OsName } from 'src/core/device/device-facts'
 import { listMenu, type Place, SETTINGS_MENU_GROUPS } from './menu-items'
 

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { AccountType } from 'src/core/account-types'
+import { AccountType } from 'src/core/accounts/account-types'
 import type { EnvironmentFacts } from 'src/core/environment/environment'
 import type { TextKey } from 'src/core/language/i18n'
 import { AuthMode } from 'src/stores/auth/auth-mode'

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { appendCheckDigit } from 'src/core/user-id'
+import { appendCheckDigit } from 'src/core/accounts/user-id'
 import { DicomBridgeStore } from 'src/stores/dicom-bridge/dicom-bridge-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { createTestRoot, createTestSession, runOn } from 'src/stores/settings/test-settings'

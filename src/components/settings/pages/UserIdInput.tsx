@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { formatUserId } from 'src/core/language/formatters'
-import { USER_ID_LENGTH, validateUserId } from 'src/core/user-id'
+import { USER_ID_LENGTH, validateUserId } from 'src/core/accounts/user-id'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { SessionContext } from '../../contexts'
 import { Input, type InputProps } from '../../UI/Input/Input'

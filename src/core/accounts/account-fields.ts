@@ -1,5 +1,5 @@
 import { AccountType } from './account-types'
-import type { TextKey } from './language/i18n'
+import type { TextKey } from '../language/i18n'
 
 /** What an account can take over from its company, together. The values are the server's names. */
 export enum UseCompanyInfoSlug {
