@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { SearchedUser } from 'src/core/remote-records'
+import type { SearchedUser } from 'src/core/records/remote-records'
 import { startTestServer, type TestServer } from './test-client'
 
 let server: TestServer

@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/accounts/account-types'
-import { Gender } from 'src/core/record-enums'
+import { Gender } from 'src/core/records/record-enums'
 import { appendCheckDigit } from 'src/core/accounts/user-id'
 import type { Details } from './accounts'
 import { addPortrait, type Portrait } from './portrait'

@@ -1,4 +1,4 @@
-import type { EconomySector } from 'src/core/remote-records'
+import type { EconomySector } from 'src/core/records/remote-records'
 
 /** Keys of the sectors, indented by level. The app translates them as "economy_sectors.<key>". */
 const SECTORS = `

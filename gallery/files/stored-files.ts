@@ -1,7 +1,7 @@
 import { format } from 'date-fns/format'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import { DatabaseService } from 'src/storage/database-service'
 import { storeEditorFile } from 'src/storage/editor-file'
 import { AppFiles } from 'src/storage/files-api'

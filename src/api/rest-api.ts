@@ -1,6 +1,12 @@
 import { Environment } from 'src/core/environment/environment'
 import { allFit, anyRecord, flag, having, ifFit, number, passing, type Read } from 'src/core/validation/readers'
-import type { EconomySector, RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
+import type {
+  EconomySector,
+  RemoteDevice,
+  RemoteGuest,
+  RemoteUser,
+  SearchedUser,
+} from 'src/core/records/remote-records'
 import {
   account,
   type Deletion,

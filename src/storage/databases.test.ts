@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { appDebug } from 'src/core/debug'
-import { LastEventType } from 'src/core/message-enums'
+import { LastEventType } from 'src/core/records/message-enums'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { BaseSQL } from './base-sql'
 import { Connections } from './connections'

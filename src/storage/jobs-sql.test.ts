@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import { Connections } from './connections'
 import { TEST_ENGINES } from './engine/test-engines'
 import { JOBS_DB_SCHEMA } from './jobs-schema'

@@ -1,4 +1,4 @@
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import { insertRow } from './adapters/columns'
 import { JobTable } from './adapters/tables'
 import { BaseSQL } from './base-sql'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AttachmentType } from 'src/core/media/file-types'
-import { ComAccessStage, LastEventType, MessageType } from 'src/core/message-enums'
+import { ComAccessStage, LastEventType, MessageType } from 'src/core/records/message-enums'
 import { buildLastEvent } from './last-event'
 import type { MessageRecord } from './records'
 

@@ -3,7 +3,7 @@ import { Flow, getFlow } from 'src/core/html/flow'
 import { keepNumbers, markParts, removeTurns } from 'src/core/html/number-order'
 import { readLook } from 'src/core/html/plain-text'
 import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
-import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/message-enums'
+import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/records/message-enums'
 import type { FileRecord, MessageRecord } from './records'
 
 /** So many characters are collected for a preview; the text that reaches them is kept whole. */

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { ComAccessStage, MessageType } from 'src/core/message-enums'
-import { ListType } from 'src/core/record-enums'
+import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { TEST_ENGINES } from './engine/test-engines'
 import type { PrivateSQL } from './private-sql'
 import type { ChatFilters, FileRecord, MessageRecord, Period } from './records'

@@ -1,4 +1,4 @@
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import { IS_UNREAD, UNREAD_INDEX } from './main/unread'
 import type { ChatFilters, Period } from './records'
 import { getMatchExpression } from './search-text'

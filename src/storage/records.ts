@@ -2,9 +2,9 @@ import type { ContactMember } from 'src/core/accounts/account-fields'
 import type { AccountType } from 'src/core/accounts/account-types'
 import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
-import type { JobFailReason, JobType, RefusalReason } from 'src/core/job-enums'
-import type { ComAccessStage, DeliverStatus, LastEvent, MessageType } from 'src/core/message-enums'
-import type { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/record-enums'
+import type { JobFailReason, JobType, RefusalReason } from 'src/core/records/job-enums'
+import type { ComAccessStage, DeliverStatus, LastEvent, MessageType } from 'src/core/records/message-enums'
+import type { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/records/record-enums'
 import type { SopClassType } from 'src/core/viewer/dicom-kinds'
 
 export type { LastEvent }

@@ -1,4 +1,4 @@
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import { observable, runInAction } from 'mobx'
 import { expect, it, vi } from 'vitest'
 import { findLosses, keepsWindow, losesAnything } from './losses'

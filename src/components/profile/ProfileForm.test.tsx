@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { AccountType } from 'src/core/accounts/account-types'
-import type { RemoteUser } from 'src/core/remote-records'
+import type { RemoteUser } from 'src/core/records/remote-records'
 import { AnonRlStore } from 'src/stores/auth/anon-rl-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
-import { Gender } from 'src/core/record-enums'
+import { Gender } from 'src/core/records/record-enums'
 import { i18n } from 'src/core/language/i18n'
 import { SPOKEN_LANGUAGES_BY_CODE } from 'src/core/places/spoken-languages'
 import type { ShortContact } from 'src/storage/records'

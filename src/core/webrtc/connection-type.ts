@@ -1,5 +1,5 @@
 import { Environment } from '../environment/environment'
-import { ConnectionType } from '../record-enums'
+import { ConnectionType } from '../records/record-enums'
 
 type Candidate = { type?: string | null; address?: string | null }
 

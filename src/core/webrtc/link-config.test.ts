@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { classifyCandidates, isSameLocalNetwork } from './connection-type'
 import { Environment } from '../environment/environment'
 import { buildCallIceConfig, buildQmailIceConfig, pickTurnHost } from './ice-config'
-import { ConnectionType } from '../record-enums'
+import { ConnectionType } from '../records/record-enums'
 
 const user = (start: string, length = 16) => start.padEnd(length, '0')
 

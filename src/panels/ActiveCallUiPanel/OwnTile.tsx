@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useRoot, useSession } from 'src/components/contexts'
 import { AvatarPulsation } from 'src/components/UI/Avatar/Avatar'
-import { CallStatus, StreamType } from 'src/core/call-enums'
+import { CallStatus, StreamType } from 'src/core/records/call-enums'
 import { StreamTile, type TileLook } from './StreamTile'
 
 /** The user's own camera and microphone, or the screen that they share. */

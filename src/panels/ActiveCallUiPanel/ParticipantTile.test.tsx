@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { RootContext, SessionContext } from 'src/components/contexts'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { ANNA, BEN, createExchange } from 'src/stores/calls/test-calls'
 import { OwnTile } from './OwnTile'
 import { ParticipantTile } from './ParticipantTile'

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { AvatarPulsation } from 'src/components/UI/Avatar/Avatar'
-import { CallResponse, ParticipantStatus, StreamType } from 'src/core/call-enums'
+import { CallResponse, ParticipantStatus, StreamType } from 'src/core/records/call-enums'
 import type { CallParticipantStore } from 'src/stores/calls/call-participant-store'
 import { StreamTile, type TileLook } from './StreamTile'
 

@@ -1,7 +1,7 @@
 import { Icon } from 'src/components/UI/Icon/Icon'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { StreamQuality, StreamType } from 'src/core/call-enums'
+import { StreamQuality, StreamType } from 'src/core/records/call-enums'
 import type { StreamStatus } from 'src/stores/calls/streams-controller'
 import styles from './StreamTile.module.css'
 

@@ -13,7 +13,7 @@ import {
   OsName,
 } from 'src/core/device/device-facts'
 import { getCountryName, getRegionName } from 'src/core/places/places'
-import type { RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
+import type { RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/records/remote-records'
 import { isGuestId } from 'src/core/accounts/user-id'
 import type { Device, FullContact, ShortContact } from '../records'
 import { dropUndefinedFields } from './columns'

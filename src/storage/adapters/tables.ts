@@ -1,6 +1,6 @@
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { readClocks } from 'src/core/time/stored-day'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import { getSopClassType } from 'src/core/viewer/dicom-kinds'
 import type {
   ChatRecord,

@@ -1,5 +1,5 @@
-import type { DeliverStatus } from 'src/core/message-enums'
-import type { ConnectionType } from 'src/core/record-enums'
+import type { DeliverStatus } from 'src/core/records/message-enums'
+import type { ConnectionType } from 'src/core/records/record-enums'
 import { Adapters } from '../adapters'
 import type { MessageReceiverRecord } from '../records'
 import type { SQLStatement, SQLValue } from '../sql-connection'

@@ -1,4 +1,4 @@
-import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
 import { Adapters } from '../adapters'
 import { insertRow } from '../adapters/columns'
 import type { FilesApi } from '../files-api'

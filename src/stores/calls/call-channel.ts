@@ -1,6 +1,6 @@
 import { actionBound, observable } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
-import type { StreamType } from 'src/core/call-enums'
+import type { StreamType } from 'src/core/records/call-enums'
 import { DebugSection, report } from 'src/core/debug'
 import { bind, log } from 'src/core/decorators'
 import type { CallConnectionStore } from './call-connection-store'

@@ -1,7 +1,7 @@
 import { inflateSync } from 'node:zlib'
 import { runInAction } from 'mobx'
 import { describe, expect, it, vi } from 'vitest'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { anna, BEN, ben, callOf, exchange, linkOf, SOON, startBeforeEach } from './test-calls'
 
 startBeforeEach()

@@ -1,6 +1,6 @@
 import type { CallNews } from 'src/api/call-payloads'
 import type { CallSocketMessage } from 'src/api/socket-messages'
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import type { CallHistory } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import type { CallStore } from './call-store'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { anna, ben, callOf, exchange, linkOf, people, SOON, startBeforeEach, TALKING } from './test-calls'
 
 startBeforeEach()

@@ -1,7 +1,7 @@
 import { loseNothing } from 'src/api/socket-api'
 import { CallSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
-import { ParticipantStatus } from 'src/core/call-enums'
+import { ParticipantStatus } from 'src/core/records/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { readFingerprint } from '../transfer/negotiation'

@@ -1,7 +1,7 @@
 import type { CallNews } from 'src/api/call-payloads'
 import { CallSocketMessage as M, RemoteParticipantStatus } from 'src/api/socket-messages'
 import type { NewsSubscription } from 'src/api/signals'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import type { CallParticipantStore } from './call-participant-store'
 import type { CallStore } from './call-store'
 import { tellEndOfCall } from './end-notice'

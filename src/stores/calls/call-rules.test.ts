@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { CallResponse, CallStatus, ParticipantStatus as Status, StreamQuality } from 'src/core/call-enums'
+import { CallResponse, CallStatus, ParticipantStatus as Status, StreamQuality } from 'src/core/records/call-enums'
 import { readChannelMessage } from './channel-messages'
 import { type CpuDirection, lowerLevels, raiseLevels } from './cpu-levels'
 import { fixFFsdp } from './fix-sdp'
@@ -8,7 +8,7 @@ import { getCallStatus, getParticipantStatus, type ParticipantFacts } from './pa
 import { type CallStats, getTraffic, withoutVideo } from './traffic'
 import { findTransceivers } from './transceivers'
 import { getQualityFromScaleResolutionDown, getVideoLimit } from './video-limits'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 
 const { Stop, Low, Medium, High } = StreamQuality
 

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { StreamType, VideoMode } from 'src/core/call-enums'
+import { StreamType, VideoMode } from 'src/core/records/call-enums'
 import { bind } from 'src/core/decorators'
 import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
 import { setupPlayerAudioOutput } from '../media/sound-player'

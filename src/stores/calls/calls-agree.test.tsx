@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
-import { ParticipantStatus, StreamType } from 'src/core/call-enums'
+import { ParticipantStatus, StreamType } from 'src/core/records/call-enums'
 import { createDice } from 'src/core/test-dice'
 import type { CallStore } from './call-store'
 import { createExchange, type Exchange, type TestPhone } from './test-calls'

@@ -1,4 +1,4 @@
-import { StreamQuality, StreamType } from 'src/core/call-enums'
+import { StreamQuality, StreamType } from 'src/core/records/call-enums'
 import { anyRecord, flag, number, oneOf, orNull, passing, type Read } from 'src/core/validation/readers'
 import { list, matching, nullable, record } from 'src/core/validation/more-readers'
 

@@ -1,4 +1,4 @@
-import { StreamQuality } from 'src/core/call-enums'
+import { StreamQuality } from 'src/core/records/call-enums'
 import { isBelow, stepQuality } from './video-limits'
 
 const { Stop, High } = StreamQuality

@@ -1,6 +1,6 @@
 import { actionBound, computed, observableRef } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { bind, log } from 'src/core/decorators'
 import type { CallSource } from './call-participant-store'
 import type { CallStore } from './call-store'

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import {
   ANNA,
   anna,

@@ -1,6 +1,6 @@
 import { actionBound, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { ParticipantStatus } from 'src/core/call-enums'
+import { ParticipantStatus } from 'src/core/records/call-enums'
 import { bind } from 'src/core/decorators'
 import type { CallParticipantStore } from './call-participant-store'
 import { isOverloaded, type VideoSamples } from './overload'

@@ -1,6 +1,6 @@
 import { actionBound, compareStructural, observable, observableRef, reaction } from 'mobx'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { orNothing } from 'src/core/failures/failures'

@@ -2,8 +2,8 @@ import { runInAction } from 'mobx'
 import { expect, it, vi } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
-import { StreamType } from 'src/core/call-enums'
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { StreamType } from 'src/core/records/call-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import { ANNA, anna, BEN, ben, callOf, CLARA, exchange, startBeforeEach } from './test-calls'
 
 vi.hoisted(() => Object.defineProperty(navigator, 'mediaDevices', { value: { getDisplayMedia: true } }))

@@ -1,4 +1,4 @@
-import { CallResponse, CallStatus, ParticipantStatus as Status } from 'src/core/call-enums'
+import { CallResponse, CallStatus, ParticipantStatus as Status } from 'src/core/records/call-enums'
 
 export type ParticipantFacts = {
   response: CallResponse | null

@@ -1,7 +1,7 @@
 import { actionBound, compareShallow, computed, observable, reaction } from 'mobx'
 import { pickReconnectionPeriod } from 'src/api/socket-api'
 import { BaseStore } from 'src/core/base-store'
-import { CallStatus, StreamType } from 'src/core/call-enums'
+import { CallStatus, StreamType } from 'src/core/records/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { PanelId } from 'src/core/panel-id'

@@ -9,7 +9,7 @@ import {
   reaction,
 } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { ParticipantStatus, StreamQuality, StreamType, VideoMode } from 'src/core/call-enums'
+import { ParticipantStatus, StreamQuality, StreamType, VideoMode } from 'src/core/records/call-enums'
 import { bind, log, logAs } from 'src/core/decorators'
 import type { CallParticipantStore } from './call-participant-store'
 import type { CallStore } from './call-store'

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
-import { ParticipantStatus } from 'src/core/call-enums'
+import { ParticipantStatus } from 'src/core/records/call-enums'
 import type { CallStore } from './call-store'
 import type { Exchange, TestPhone } from './test-calls'
 import { Processor } from './test-processor'

@@ -1,4 +1,4 @@
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { formatFileSize } from 'src/core/media/file-size'
 
 /** The place of each track in the session description, the same on both sides. */

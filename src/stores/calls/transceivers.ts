@@ -1,4 +1,4 @@
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { STREAM_IDS } from './traffic'
 import type { VideoLimit } from './video-limits'
 

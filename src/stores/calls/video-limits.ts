@@ -1,4 +1,4 @@
-import { StreamQuality } from 'src/core/call-enums'
+import { StreamQuality } from 'src/core/records/call-enums'
 import type { Size, StreamSizes } from './channel-messages'
 
 /** What a sender of pictures is told: how many times smaller they go out, and whether any do. */

@@ -1,4 +1,4 @@
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { ChatFilters, MessageRecord } from 'src/storage/records'
 
 export const ALL_FILTERS: ChatFilters = {

@@ -1,7 +1,7 @@
 import { actionBound, observableRef } from 'mobx'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { MessageRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { passesFilters } from './chat-filters'

@@ -1,6 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
-import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
 import { createDice } from 'src/core/test-dice'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageRecord } from 'src/storage/records'

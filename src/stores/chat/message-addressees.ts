@@ -1,5 +1,5 @@
-import { MessageType } from 'src/core/message-enums'
-import { ListType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/records/message-enums'
+import { ListType } from 'src/core/records/record-enums'
 import type { ShortContact } from 'src/storage/records'
 import { type ContactItem, type EmailItem, type ParticipantsLists, ParticipantType } from '../selection/participants'
 import type { MessageDetails } from './message-view-model'

@@ -1,6 +1,6 @@
 import { bind } from 'src/core/decorators'
 import { Environment } from 'src/core/environment/environment'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import type { MessageRecord } from 'src/storage/records'
 import type { ParticipantsLists } from '../selection/participants'
 import { getAnswerLists, getEverybody } from './message-addressees'

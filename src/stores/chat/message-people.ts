@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/accounts/account-types'
-import type { ListType } from 'src/core/record-enums'
+import type { ListType } from 'src/core/records/record-enums'
 import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import type { CallHistory, MessageReceiverRecord, ShortContact } from 'src/storage/records'
 import { LOCAL_PARTICIPANT } from '../communication/call-message'

@@ -1,5 +1,5 @@
-import { DeliverStatus, MessageType } from 'src/core/message-enums'
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { DeliverStatus, MessageType } from 'src/core/records/message-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import { getLocalTimezone, TimeZone } from 'src/core/time/time-zones'
 import type { ReceiverStatus } from 'src/storage/records'
 import { describe, expect, it, vi } from 'vitest'

@@ -1,6 +1,6 @@
 import { toWallClock } from 'src/core/language/formatters'
-import { DeliverStatus, MessageType } from 'src/core/message-enums'
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { DeliverStatus, MessageType } from 'src/core/records/message-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import type { TimeZone } from 'src/core/time/time-zones'
 import type { MessageRecord, ReceiverStatus } from 'src/storage/records'
 import type { CallParticipants } from './message-people'

@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx'
-import { MessageType } from 'src/core/message-enums'
-import { ListType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/records/message-enums'
+import { ListType } from 'src/core/records/record-enums'
 import type { SQLitePlugin } from 'src/storage/engine/plugin'
 import type { FileRecord, MessageReceiverRecord, MessageRecord, ShortContact } from 'src/storage/records'
 import { vi } from 'vitest'

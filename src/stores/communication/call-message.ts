@@ -1,5 +1,5 @@
-import { MessageType } from 'src/core/message-enums'
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/records/message-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import type { CallHistory, MessageRecord } from 'src/storage/records'
 
 type EndedCall = {

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { desktopApi } from 'src/core/desktop/desktop-api'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import { runOn } from '../settings/test-settings'
 import { MessageAnnouncer } from './message-announcer'
 

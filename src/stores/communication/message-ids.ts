@@ -1,5 +1,5 @@
 import { bind } from 'src/core/decorators'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { MessageRecord, TextName } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { bindId, getTextDigest, getWireId } from './bound-ids'

@@ -1,6 +1,6 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { MessageTwin } from 'src/storage/main/message'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import type { ContactChanges } from '../contact-books/contact-books-manager'

@@ -1,5 +1,5 @@
 import { type TextKey, translate } from 'src/core/language/i18n'
-import { type LastEvent, LastEventType } from 'src/core/message-enums'
+import { type LastEvent, LastEventType } from 'src/core/records/message-enums'
 
 const COUNTED: Partial<Record<LastEventType, TextKey>> = {
   [LastEventType.Image]: 'content.descriptions.connection_event_image',

@@ -1,5 +1,5 @@
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
-import type { ListType } from 'src/core/record-enums'
+import type { ListType } from 'src/core/records/record-enums'
 import type { FilesApi } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileInput, UrlToFileInput } from '../editor/file-input'

@@ -1,6 +1,6 @@
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import type { FileRecord } from 'src/storage/records'
 import { getServerTime } from '../server-time'
 import { findDeleted } from '../contacts/find-deleted'

@@ -1,7 +1,7 @@
 import { actionBound, observable, observableRef, when } from 'mobx'
 import type { ApiResult } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import type { MessageReceiverRecord } from 'src/storage/records'
 import { NEWS } from '../jobs/job-rules'
 import { getServerTime } from '../server-time'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { makeQmailRows } from './qmail-rows'
 import { describeLists } from './selection-data'
 

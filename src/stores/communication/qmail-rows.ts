@@ -1,5 +1,5 @@
-import { MessageType } from 'src/core/message-enums'
-import type { ListType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/records/message-enums'
+import type { ListType } from 'src/core/records/record-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord, TextName } from 'src/storage/records'
 import type { FileMetadata } from './qmail-files'

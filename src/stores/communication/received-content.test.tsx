@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { MessageType } from 'src/core/message-enums'
-import { ListType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/records/message-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { makePayload } from '../transfer/test-forgery'
 import { findRefusal } from './received-content'
 

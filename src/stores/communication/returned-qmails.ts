@@ -1,5 +1,5 @@
 import { actionBound, computed, observableRef, reaction, runInAction } from 'mobx'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import {
   type ContactItem,
   type EmailItem,

@@ -1,4 +1,4 @@
-import type { ListType } from 'src/core/record-enums'
+import type { ListType } from 'src/core/records/record-enums'
 import type { MessageReceiverRecord } from 'src/storage/records'
 import { LIST_TYPES, type Participant, ParticipantType } from '../selection/participants'
 

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { LastEventType } from 'src/core/message-enums'
+import { LastEventType } from 'src/core/records/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { ANNA, BEN, CLARA, CLINIC, makeId, startContacts, type TestContacts } from '../contacts/test-contacts'
 import { ContactBooksManager, type SyncedContactBook } from './contact-books-manager'

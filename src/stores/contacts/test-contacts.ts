@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/accounts/account-types'
-import type { RemoteUser } from 'src/core/remote-records'
+import type { RemoteUser } from 'src/core/records/remote-records'
 import { appendCheckDigit } from 'src/core/accounts/user-id'
 import type { SQLitePlugin } from 'src/storage/engine/plugin'
 import { openTestDatabase } from 'src/storage/test-database'

@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/accounts/account-types'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { validateUserId } from 'src/core/accounts/user-id'
 import type { OutgoingQmail } from '../communication/outbox'
 import { describeLists, type SelectionData } from '../communication/selection-data'

@@ -1,5 +1,5 @@
 import { OsName } from 'src/core/device/device-facts'
-import { JobType, RefusalReason } from 'src/core/job-enums'
+import { JobType, RefusalReason } from 'src/core/records/job-enums'
 import type { Device, Job } from 'src/storage/records'
 import { compareJobs, isDelivery } from './job-rules'
 

@@ -1,4 +1,4 @@
-import { DEFAULT_PRIORITY, JOB_TYPE_PRIORITIES, JobType } from 'src/core/job-enums'
+import { DEFAULT_PRIORITY, JOB_TYPE_PRIORITIES, JobType } from 'src/core/records/job-enums'
 import { isGuestId, isUserId } from 'src/core/accounts/user-id'
 import type { Job } from 'src/storage/records'
 import type { TargetQuality } from '../transfer/target-quality'

@@ -2,7 +2,7 @@ import { actionBound, computed, computedStruct, observable, reaction, when } fro
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import type { SessionStore } from '../session/session-store'
 import { getTransceiverId } from '../transfer/transceiver-id'
 import {

@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
-import { JobFailReason, JobType } from 'src/core/job-enums'
+import { JobFailReason, JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { DevicesById } from '../devices/device-roles'
 import type { SessionStore } from '../session/session-store'

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { BrowserName, OsName } from 'src/core/device/device-facts'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import type { Device, Job } from 'src/storage/records'
 import {
   type Activity,

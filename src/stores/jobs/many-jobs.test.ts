@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { InternalJobsChannel } from './jobs-channel'

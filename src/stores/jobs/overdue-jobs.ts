@@ -1,6 +1,6 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { JobFailReason, JobType } from 'src/core/job-enums'
+import { JobFailReason, JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import type { JobBulkAction, JobEnds } from './job-ends'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import type { SearchedUser } from 'src/core/remote-records'
+import type { SearchedUser } from 'src/core/records/remote-records'
 import { Adapters } from 'src/storage/adapters'
 import { type RemoteQuery, RemoteScopeStore, SEARCH_PAGE_SIZE, type SearchPage } from './remote-scope-store'
 import type { SearchManager } from './search-manager'

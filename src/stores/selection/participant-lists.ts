@@ -1,4 +1,4 @@
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { LIST_TYPES, type Participant, type ParticipantsLists } from './participants'
 
 export type Participants = ReadonlyMap<string, Participant>

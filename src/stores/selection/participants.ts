@@ -1,6 +1,6 @@
 import { AccountType } from 'src/core/accounts/account-types'
 import type { TextKey } from 'src/core/language/i18n'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import type { ShortContact } from 'src/storage/records'
 
 export enum ParticipantType {

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { runInAction } from 'mobx'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import { RAM } from 'src/core/debug'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { WorkBeside } from 'src/core/loading/work-beside'

@@ -8,7 +8,7 @@ import type { Language } from 'src/core/language/languages'
 import type { CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 import { getNow } from 'src/core/time/now'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
-import type { ListType } from 'src/core/record-enums'
+import type { ListType } from 'src/core/records/record-enums'
 import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/media/sound-config'
 import { getLocalTimezone } from 'src/core/time/time-zones'
 import {

@@ -6,7 +6,7 @@ import { describeException } from 'src/core/failures/describe-exception'
 import { Environment } from 'src/core/environment/environment'
 import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { PanelId } from 'src/core/panel-id'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import {
   type CredentialsPayload,
   IframeQidoMessageIn,

@@ -1,4 +1,4 @@
-import type { JobType } from 'src/core/job-enums'
+import type { JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { NoticeSender } from './notice-sender'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
-import { DeliverStatus } from 'src/core/message-enums'
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 

@@ -1,4 +1,4 @@
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import type { MessageReceiverRecord } from 'src/storage/records'
 import { type DeliverStatusesMap, UNKNOWN_TIME } from './peer-messages'
 

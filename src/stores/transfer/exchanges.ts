@@ -1,4 +1,4 @@
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { JobSender } from './job-sender'
 import type { SessionStore } from '../session/session-store'

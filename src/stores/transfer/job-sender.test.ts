@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import type { SessionStore } from '../session/session-store'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
 import type { Transceiver } from './transceiver'

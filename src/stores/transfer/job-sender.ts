@@ -1,7 +1,7 @@
 import { actionBound, computed, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, logAs } from 'src/core/decorators'
-import type { RefusalReason } from 'src/core/job-enums'
+import type { RefusalReason } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { type PeerMessage, PeerMessageType } from './peer-messages'

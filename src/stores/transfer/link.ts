@@ -1,4 +1,4 @@
-import type { ConnectionType } from 'src/core/record-enums'
+import type { ConnectionType } from 'src/core/records/record-enums'
 import type { PeerMessage } from './peer-messages'
 
 export type Bytes = ArrayBuffer | Uint8Array<ArrayBuffer>

@@ -1,5 +1,5 @@
-import type { JobType } from 'src/core/job-enums'
-import { MessageType } from 'src/core/message-enums'
+import type { JobType } from 'src/core/records/job-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { Job } from 'src/storage/records'
 import { getWireId } from '../communication/bound-ids'
 import type { SessionStore } from '../session/session-store'

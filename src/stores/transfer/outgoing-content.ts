@@ -1,5 +1,5 @@
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import { getWireId, renameFiles } from '../communication/bound-ids'
 import { countSegments, type MessageContentPayload } from './peer-messages'

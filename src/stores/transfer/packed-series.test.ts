@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
 import { DICOM_MIME } from 'src/core/media/file-types'
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import { ZipService } from 'src/storage/zip-service'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'

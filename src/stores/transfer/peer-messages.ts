@@ -1,4 +1,4 @@
-import type { RefusalReason } from 'src/core/job-enums'
+import type { RefusalReason } from 'src/core/records/job-enums'
 import type { CallHistory, FileRecord, MessageReceiverRecord, MessageRecord, TextName } from 'src/storage/records'
 import type { SyncedContactBook } from '../contact-books/contact-books-manager'
 

@@ -1,4 +1,4 @@
-import { DEFAULT_PRIORITY } from 'src/core/job-enums'
+import { DEFAULT_PRIORITY } from 'src/core/records/job-enums'
 
 /** How good the link to one device of one user is: 1 (best) to 9; at 9 it rests after each time-out. */
 export type TargetQuality = { quality: number; unblockAt: number | null; blocksCount: number }

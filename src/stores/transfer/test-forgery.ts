@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { ThumbKind } from 'src/core/media/file-types'
-import { MessageType } from 'src/core/message-enums'
-import { ListType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/records/message-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
 import { placeFiles, type TestDevice, type TestFile, type TestWorld } from './test-delivery'
 

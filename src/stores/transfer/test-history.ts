@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { createDice } from 'src/core/test-dice'
 import { MessageViewModel } from '../chat/message-view-model'
 import { isDelivery } from '../jobs/job-rules'

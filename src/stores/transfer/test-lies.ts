@@ -1,5 +1,5 @@
-import { RefusalReason } from 'src/core/job-enums'
-import { ListType } from 'src/core/record-enums'
+import { RefusalReason } from 'src/core/records/job-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { type PeerMessage, type PeerMessageOf, PeerMessageType } from './peer-messages'
 
 /** Of somebody else: what a changed app claims to have to do with. */

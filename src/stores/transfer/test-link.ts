@@ -1,6 +1,6 @@
 import { actionBound, observable } from 'mobx'
 import { vi } from 'vitest'
-import { ConnectionType } from 'src/core/record-enums'
+import { ConnectionType } from 'src/core/records/record-enums'
 import type { SessionStore } from '../session/session-store'
 import type { Bytes, Link, LinkOwner } from './link'
 import type { PeerMessage } from './peer-messages'

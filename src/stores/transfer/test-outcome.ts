@@ -1,4 +1,4 @@
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import type { Mail } from './test-back-end'
 import { FORGED } from './test-lies'

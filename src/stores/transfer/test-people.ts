@@ -1,7 +1,7 @@
 import { reaction } from 'mobx'
 import { sha256 } from 'src/core/bytes/sha256'
 import { DeviceType } from 'src/core/device/device-facts'
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import type { Job, MessageRecord } from 'src/storage/records'
 import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'

@@ -1,7 +1,7 @@
 import { actionBound, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { JobFailReason, RefusalReason } from 'src/core/job-enums'
+import { JobFailReason, RefusalReason } from 'src/core/records/job-enums'
 import { isDiskFull } from 'src/core/failures/system-failures'
 import type { Job } from 'src/storage/records'
 import type { JobSender, Partially } from './job-sender'

@@ -1,5 +1,5 @@
 import { FetchedPart } from 'src/core/loading/fetched-part'
-import type { RemoteUser } from 'src/core/remote-records'
+import type { RemoteUser } from 'src/core/records/remote-records'
 import type { AnonRlStore } from '../auth/anon-rl-store'
 import { AuthStore } from '../auth/auth-store'
 import type { SessionStore } from '../session/session-store'

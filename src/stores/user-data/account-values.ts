@@ -1,7 +1,7 @@
 import { UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
 import { AccountType } from 'src/core/accounts/account-types'
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
-import type { RemoteDocument, RemoteUser } from 'src/core/remote-records'
+import type { RemoteDocument, RemoteUser } from 'src/core/records/remote-records'
 import { Adapters } from 'src/storage/adapters'
 import type { ShortContact } from 'src/storage/records'
 import type { ProfilePrivacy } from './account-options'

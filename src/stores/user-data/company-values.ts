@@ -1,6 +1,6 @@
 import { COMPANY_FIELDS, type UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
 import type { AccountType } from 'src/core/accounts/account-types'
-import type { RemoteUser } from 'src/core/remote-records'
+import type { RemoteUser } from 'src/core/records/remote-records'
 import { readKeywords, readLanguages, readText } from './account-values'
 import { USER_FIELD_NAME_MAPS } from './field-names'
 import type { UserField, UserFormValues } from './form-values'

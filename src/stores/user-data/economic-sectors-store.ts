@@ -4,7 +4,7 @@ import { RestApi } from 'src/api/rest-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { translateText } from 'src/core/language/i18n'
-import type { EconomySector } from 'src/core/remote-records'
+import type { EconomySector } from 'src/core/records/remote-records'
 import type { RootStore } from '../root-store'
 
 type SectorOption = { label: string; value: string }

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { AccountType } from 'src/core/accounts/account-types'
-import type { RemoteUser } from 'src/core/remote-records'
+import type { RemoteUser } from 'src/core/records/remote-records'
 import { getGeneralSettings, type GeneralSettingsDocument } from 'src/storage/adapters/general-settings'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { PASSWORD, startTestServer, type TestServer } from '../../../server/test-client'

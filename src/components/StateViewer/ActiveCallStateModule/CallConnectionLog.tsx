@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { StreamType } from 'src/core/call-enums'
+import { StreamType } from 'src/core/records/call-enums'
 import type { CallParticipantStore } from 'src/stores/calls/call-participant-store'
 import { getObservableState } from 'src/stores/debug/observable-state'
 import { JsonTree } from '../JsonTree'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { JobType } from 'src/core/job-enums'
+import { JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import { InternalJobsChannel, type JobsChannel } from 'src/stores/jobs/jobs-channel'
 import type { JobsManagerStore } from 'src/stores/jobs/jobs-manager-store'

@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useState } from 'react'
 import type { AccountType } from 'src/core/accounts/account-types'
-import type { Gender } from 'src/core/record-enums'
+import type { Gender } from 'src/core/records/record-enums'
 import { classNames } from '../class-names'
 import { hasContent } from '../has-content'
 import { Icon, type IconName } from '../Icon/Icon'

@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/accounts/account-types'
-import { Gender } from 'src/core/record-enums'
+import { Gender } from 'src/core/records/record-enums'
 import type { IconName } from '../Icon/Icon'
 
 const ICONS: Record<AccountType, IconName> = {

@@ -8,7 +8,7 @@ import type { IconName } from 'src/components/UI/Icon/Icon'
 import { RadioButtonIconGroup } from 'src/components/UI/RadioButton/RadioButtonGroup'
 import { TextArea } from 'src/components/UI/TextArea/TextArea'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { FeedbackScore } from 'src/core/call-enums'
+import { FeedbackScore } from 'src/core/records/call-enums'
 import type { CallsManager } from 'src/stores/calls/calls-manager'
 import styles from './CallFeedbackModal.module.css'
 

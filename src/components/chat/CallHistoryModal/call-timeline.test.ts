@@ -1,4 +1,4 @@
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import { expect, it } from 'vitest'
 import { getFrame, getSegments, sortParticipants } from './call-timeline'
 

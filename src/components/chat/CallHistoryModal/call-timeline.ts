@@ -1,4 +1,4 @@
-import { CallHistoryEventType } from 'src/core/record-enums'
+import { CallHistoryEventType } from 'src/core/records/record-enums'
 import type { CallHistory } from 'src/storage/records'
 
 type Events = CallHistory[string]

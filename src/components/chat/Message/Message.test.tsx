@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
-import { JobFailReason, JobType } from 'src/core/job-enums'
-import { ComAccessStage, DeliverStatus, MessageType } from 'src/core/message-enums'
+import { JobFailReason, JobType } from 'src/core/records/job-enums'
+import { ComAccessStage, DeliverStatus, MessageType } from 'src/core/records/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { Job } from 'src/storage/records'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'

@@ -1,5 +1,5 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'

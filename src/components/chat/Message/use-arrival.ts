@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useMessage, useSession } from 'src/components/contexts'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 
 /** Between two files nothing comes for a moment, which is no reason to worry anybody. */
 const PAUSE_MS = 10_000

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { Environment } from 'src/core/environment/environment'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { useRoot, useSession } from '../../contexts'
 import { useDelayAfterActivity } from './use-delay-after-activity'

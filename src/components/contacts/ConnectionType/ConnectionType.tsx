@@ -1,5 +1,5 @@
 import type { TextKey } from 'src/core/language/i18n'
-import { ConnectionType } from 'src/core/record-enums'
+import { ConnectionType } from 'src/core/records/record-enums'
 import { classNames } from '../../UI/class-names'
 import { Icon } from '../../UI/Icon/Icon'
 import { Tooltip } from '../../UI/Tooltip/Tooltip'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { formatDateTime } from 'src/core/language/formatters'
-import type { LastEvent } from 'src/core/message-enums'
+import type { LastEvent } from 'src/core/records/message-enums'
 import { getNow } from 'src/core/time/now'
 import type { TimeZone } from 'src/core/time/time-zones'
 import { Icon } from '../../UI/Icon/Icon'

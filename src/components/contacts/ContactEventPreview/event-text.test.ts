@@ -1,4 +1,4 @@
-import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
+import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/records/message-enums'
 import { TimeZone } from 'src/core/time/time-zones'
 import { expect, it } from 'vitest'
 import { getEventPreview, isToday } from './event-text'

@@ -1,6 +1,6 @@
 import { formatDuration, toWallClock } from 'src/core/language/formatters'
 import type { KeyUnder, TextKey } from 'src/core/language/i18n'
-import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
+import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/records/message-enums'
 import type { TimeZone } from 'src/core/time/time-zones'
 import type { IconName } from '../../UI/Icon/Icon'
 import type { Translate } from '../../UI/use-translation'

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/accounts/account-types'
-import { DeliverStatus } from 'src/core/message-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import type { ShortContact } from 'src/storage/records'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { SessionContext } from '../../contexts'

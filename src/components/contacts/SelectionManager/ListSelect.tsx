@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { LIST_TYPE_CONFIG, LIST_TYPES } from 'src/stores/selection/participants'
 import { useSession } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useEffect, useRef } from 'react'
-import type { ListType } from 'src/core/record-enums'
+import type { ListType } from 'src/core/records/record-enums'
 import { getAddressee, LIST_TYPE_CONFIG, LIST_TYPES, type Participant } from 'src/stores/selection/participants'
 import { useSession } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'

@@ -2,7 +2,7 @@ import { DndContext, DragOverlay, MeasuringStrategy, pointerWithin, useSensor, u
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useRef, useState } from 'react'
 import { PanelId } from 'src/core/panel-id'
-import { ListType } from 'src/core/record-enums'
+import { ListType } from 'src/core/records/record-enums'
 import type { ParticipantDrag } from 'src/stores/selection/participant-lists'
 import { LIST_TYPES } from 'src/stores/selection/participants'
 import { useSession } from '../../contexts'

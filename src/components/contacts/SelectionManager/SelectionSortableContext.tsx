@@ -1,7 +1,7 @@
 import { useDroppable } from '@dnd-kit/core'
 import { SortableContext } from '@dnd-kit/sortable'
 import type { ReactNode } from 'react'
-import type { ListType } from 'src/core/record-enums'
+import type { ListType } from 'src/core/records/record-enums'
 import { rowStrategy } from './row-strategy'
 
 type Props = {

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/accounts/account-types'
-import { LastEventType } from 'src/core/message-enums'
+import { LastEventType } from 'src/core/records/message-enums'
 import { UsersList } from './UsersList'
 
 afterEach(() => {

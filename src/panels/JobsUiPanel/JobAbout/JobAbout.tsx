@@ -4,7 +4,7 @@ import { useSession } from 'src/components/contexts'
 import text from 'src/components/UI/theme/text.module.css'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { PrivateSQL } from 'src/storage/private-sql'
-import { LastEventType } from 'src/core/message-enums'
+import { LastEventType } from 'src/core/records/message-enums'
 
 /** The beginning of a message and the names of its files. */
 async function summarize({ Message, File }: Pick<PrivateSQL, 'Message' | 'File'>, id: string): Promise<string> {

@@ -10,7 +10,7 @@ import { TransparentButton } from 'src/components/UI/TransparentButton/Transpare
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime, formatDuration } from 'src/core/language/formatters'
 import type { TextKey } from 'src/core/language/i18n'
-import { DEFAULT_PRIORITY, JobFailReason, JobType } from 'src/core/job-enums'
+import { DEFAULT_PRIORITY, JobFailReason, JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import { REFUSAL_HINDRANCES } from 'src/stores/jobs/channel-rules'
 import { getChannelId } from 'src/stores/jobs/job-rules'

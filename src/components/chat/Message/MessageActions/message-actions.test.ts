@@ -1,4 +1,4 @@
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import { expect, it } from 'vitest'
 import { listActions } from './message-actions'
 

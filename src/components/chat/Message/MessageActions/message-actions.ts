@@ -1,6 +1,6 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import type { TextKey } from 'src/core/language/i18n'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 
 type Facts = Pick<MessageViewModel, 'data' | 'isOutgoing' | 'cReceiversCount' | 'oRead'>

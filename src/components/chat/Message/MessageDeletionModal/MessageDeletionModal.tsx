@@ -5,7 +5,7 @@ import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { DeliverStatus, MessageType } from 'src/core/message-enums'
+import { DeliverStatus, MessageType } from 'src/core/records/message-enums'
 import type { ReceiverStatus } from 'src/storage/records'
 import { isDelivery } from 'src/stores/jobs/job-rules'
 

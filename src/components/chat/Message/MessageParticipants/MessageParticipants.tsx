@@ -5,7 +5,7 @@ import { ListsModal } from 'src/components/contacts/ListsModal/ListsModal'
 import { useMessage, useSession } from 'src/components/contexts'
 import { DevicesRows } from 'src/components/devices/DevicesRows/DevicesRows'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import { useEffect } from 'react'
 import { useWaitingDevices } from './use-waiting-devices'
 

@@ -1,5 +1,5 @@
-import { JobFailReason, RefusalReason } from 'src/core/job-enums'
-import { DeliverStatus } from 'src/core/message-enums'
+import { JobFailReason, RefusalReason } from 'src/core/records/job-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import { Hindrance } from 'src/stores/jobs/channel-rules'
 import { expect, it } from 'vitest'
 import { describeProgress, getState, type ReceiverFacts } from './message-progress'

@@ -1,6 +1,6 @@
 import type { TextKey } from 'src/core/language/i18n'
-import { JobFailReason } from 'src/core/job-enums'
-import { DeliverStatus } from 'src/core/message-enums'
+import { JobFailReason } from 'src/core/records/job-enums'
+import { DeliverStatus } from 'src/core/records/message-enums'
 import type { Job, ReceiverStatus } from 'src/storage/records'
 import { Hindrance, REFUSAL_HINDRANCES } from 'src/stores/jobs/channel-rules'
 

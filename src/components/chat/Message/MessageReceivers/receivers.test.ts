@@ -1,6 +1,6 @@
 import { AccountType } from 'src/core/accounts/account-types'
-import { MessageType } from 'src/core/message-enums'
-import { ListType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/records/message-enums'
+import { ListType } from 'src/core/records/record-enums'
 import { ParticipantType } from 'src/stores/selection/participants'
 import { expect, it } from 'vitest'
 import { cutReceivers, listReceivers } from './receivers'

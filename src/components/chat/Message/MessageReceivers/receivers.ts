@@ -1,4 +1,4 @@
-import { MessageType } from 'src/core/message-enums'
+import { MessageType } from 'src/core/records/message-enums'
 import type { ShortContact } from 'src/storage/records'
 import { RECEIVERS_SHOWN_MAX } from 'src/stores/chat/message-people'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'

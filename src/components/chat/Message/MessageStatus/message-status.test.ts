@@ -1,4 +1,4 @@
-import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
 import { expect, it } from 'vitest'
 import { getMessageStatus, type MessageFacts } from './message-status'
 

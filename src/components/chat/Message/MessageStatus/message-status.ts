@@ -1,6 +1,6 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import type { TextKey } from 'src/core/language/i18n'
-import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
 import type { Arrival } from '../use-arrival'
 
 export type MessageFacts = {

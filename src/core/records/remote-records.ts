@@ -1,5 +1,5 @@
-import type { ServerName } from './accounts/account-fields'
-import type { AccountType } from './accounts/account-types'
+import type { ServerName } from '../accounts/account-fields'
+import type { AccountType } from '../accounts/account-types'
 import type { Gender } from './record-enums'
 
 // Records as the back end sends them. Anything but the id may be missing.

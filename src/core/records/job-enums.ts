@@ -1,4 +1,4 @@
-import type { TextKey } from './language/i18n'
+import type { TextKey } from '../language/i18n'
 export enum JobType {
   DeliverQmailToExternalUser = 'DeliverQmailToExternalUser',
   SyncQmailToInternalDevice = 'SyncQmailToInternalDevice',
