@@ -5,7 +5,7 @@ import { PanelModalPortalContext } from 'src/components/UI/Modal/dialog-places'
 import { Notification } from 'src/components/UI/Notification/Notification'
 import { Overlay, OverlayLoader, Preloader } from 'src/components/UI/Preloader/Preloader'
 import { TextInputModal } from 'src/components/UI/TextInputModal/TextInputModal'
-import { NotificationType } from 'src/core/error-queues'
+import { NotificationType } from 'src/core/failures/error-queues'
 import styles from './gallery.module.css'
 import type { Section } from './main'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
-import { NotificationType } from 'src/core/error-queues'
+import { NotificationType } from 'src/core/failures/error-queues'
 import { PanelId } from 'src/core/panel-id'
 import { NotificationsStore } from './notifications-store'
 

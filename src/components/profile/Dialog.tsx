@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useId, useRef } from 'react'
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 import { useEscape } from '../UI/ConfirmControls/use-escape'
 import { ErrorMessage } from '../UI/ErrorMessage/ErrorMessage'
 import { Modal } from '../UI/Modal/Modal'

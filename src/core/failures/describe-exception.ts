@@ -1,4 +1,4 @@
-import type { ErrorEntry } from '../error-queues'
+import type { ErrorEntry } from './error-queues'
 import type { TextKey } from '../language/i18n'
 import { findFailureText } from './system-failures'
 

@@ -1,4 +1,4 @@
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 
 export const MB = 1024 * 1024
 /** Of one file, which has to be smaller, and of all files of a message together. */

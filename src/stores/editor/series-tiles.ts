@@ -1,4 +1,4 @@
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 import { readSeriesKey } from 'src/imaging/files/series-key'
 import { getMediaElementsFromHtml } from './draft-html'
 import type { UrlToFileInput } from './file-input'

@@ -1,4 +1,4 @@
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 import type { LinkParams } from './app-links'
 
 export enum UrlFieldType {

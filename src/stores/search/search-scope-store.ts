@@ -1,7 +1,7 @@
 import { actionBound, compareStructural, computed, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 import type { ShortContact } from 'src/storage/records'
 import type { UserFilters } from './filter-contacts'
 import type { PostFilter, PostFilters } from './post-filters'

@@ -1,4 +1,4 @@
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 import type { TextKey } from 'src/core/language/i18n'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'

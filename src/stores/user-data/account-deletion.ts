@@ -5,7 +5,7 @@ import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/accounts/account-types'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 import type { EditProfileStore } from './edit-profile-store'
 
 const DELETED_ACCOUNT_CODE = 410

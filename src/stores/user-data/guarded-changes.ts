@@ -3,7 +3,7 @@ import { type ApiResult, describeFailure } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import type { ErrorEntry } from 'src/core/error-queues'
+import type { ErrorEntry } from 'src/core/failures/error-queues'
 import { HaystackService } from '../settings/haystack-service'
 import type { EditProfileStore } from './edit-profile-store'
 

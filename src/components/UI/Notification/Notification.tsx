@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { NotificationType } from 'src/core/error-queues'
+import { NotificationType } from 'src/core/failures/error-queues'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import { ConfirmModal } from '../ConfirmModal/ConfirmModal'
