@@ -1,5 +1,5 @@
 import type { VideoModificator } from 'src/core/media/video-modificator'
-import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { LocalEvents, LocalEventType } from 'src/core/base/local-events'
 import { openMediaStream } from 'src/storage/media/open-stream'
 import { getCameraTrack, stopMediaStream } from 'src/storage/media/streams'
 import { countStripes, readWall } from './blurred-room'

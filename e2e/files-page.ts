@@ -1,6 +1,6 @@
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment/environment'
-import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { LocalEvents, LocalEventType } from 'src/core/base/local-events'
 import { readImages } from 'src/imaging/files/read-images'
 import { DuplicateInstanceProbe } from 'src/storage/duplicate-instance-probe'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'

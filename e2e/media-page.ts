@@ -1,4 +1,4 @@
-import { appDebug } from 'src/core/debug'
+import { appDebug } from 'src/core/base/debug'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 import { MediaService } from 'src/storage/media-service'

@@ -1,4 +1,4 @@
-import { appDebug, DebugSection } from 'src/core/debug'
+import { appDebug, DebugSection } from 'src/core/base/debug'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   type ApiResult,

@@ -1,6 +1,6 @@
 import { isRecord } from 'src/core/validation/is-record'
 import type { ErrorEntry } from 'src/core/failures/error-queues'
-import { DebugSection, report } from 'src/core/debug'
+import { DebugSection, report } from 'src/core/base/debug'
 import { type HttpRequest, sendHttp } from 'src/core/plugins/http'
 import { pickRetryWait } from 'src/core/concurrency/retry-wait'
 

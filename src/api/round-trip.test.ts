@@ -10,7 +10,7 @@ beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_API', `${server.url}/api/`) // read when the environment loads
   const { Environment } = await import('src/core/environment/environment')
-  const { appDebug, DebugSection } = await import('src/core/debug')
+  const { appDebug, DebugSection } = await import('src/core/base/debug')
   await Environment.setDeviceId(
     async () => null,
     async () => undefined,

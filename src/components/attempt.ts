@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { describeException } from 'src/core/failures/describe-exception'
 
 /** A click whose work may fail after its button has gone: the window then says so. */

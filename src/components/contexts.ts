@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react'
-import type { PanelId } from 'src/core/panel-id'
+import type { PanelId } from 'src/core/base/panel-id'
 import type { AuthStore } from 'src/stores/auth/auth-store'
 import type { CallStore } from 'src/stores/calls/call-store'
 import type { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'

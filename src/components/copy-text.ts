@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 
 /** A browser may refuse the clipboard, and who pastes then would paste something else. */
 export function copyText(text: string) {

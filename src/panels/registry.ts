@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import { fetched } from 'src/components/UI/fetched'
 import { loadWritingField } from 'src/components/chat/Wysiwyg/use-writing-field'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { whenIdle } from 'src/core/loading/program-parts'
 import { MediaService } from 'src/storage/media-service'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'

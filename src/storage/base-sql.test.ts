@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { BaseSQL } from './base-sql'
 
 const fail = () => Promise.reject(new Error('The database is closed'))

@@ -1,5 +1,5 @@
-import { BaseStore } from 'src/core/base-store'
-import { DebugSection, report } from 'src/core/debug'
+import { BaseStore } from 'src/core/base/base-store'
+import { DebugSection, report } from 'src/core/base/debug'
 import { describeException } from 'src/core/failures/describe-exception'
 import { isDiskFull } from 'src/core/failures/system-failures'
 import type { SQLConnection, SQLStatement } from './sql-connection'

@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { describeException } from 'src/core/failures/describe-exception'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { messageOf } from 'src/core/failures/failures'

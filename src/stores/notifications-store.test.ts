@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { NotificationType } from 'src/core/failures/error-queues'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { NotificationsStore } from './notifications-store'
 
 it('queues what any store reports and takes back what a session reported', () => {

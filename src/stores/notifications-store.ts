@@ -1,6 +1,6 @@
-import { BaseStore } from 'src/core/base-store'
-import { bind } from 'src/core/decorators'
-import { type LocalEvent, LocalEventType } from 'src/core/local-events'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind } from 'src/core/base/decorators'
+import { type LocalEvent, LocalEventType } from 'src/core/base/local-events'
 
 /** What any store reports to the user, queued for display. */
 export class NotificationsStore extends BaseStore {

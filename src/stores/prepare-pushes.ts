@@ -1,5 +1,5 @@
 import { App } from '@capacitor/app'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { describeException } from 'src/core/failures/describe-exception'
 import { Environment } from 'src/core/environment/environment'
 import { PushNotifications } from 'src/core/plugins/push-notifications'

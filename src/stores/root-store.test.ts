@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { Environment } from 'src/core/environment/environment'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { INVITE_LINK_CHANNEL } from './links/app-links'
 import type { RootStore } from './root-store'
 import { runOn } from './settings/test-settings'

@@ -1,5 +1,5 @@
-import { BaseStore } from 'src/core/base-store'
-import { bind } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind } from 'src/core/base/decorators'
 
 /** Online or not, permitted or not; for the active device its id, or null. */
 type UserStatus = boolean | string | null

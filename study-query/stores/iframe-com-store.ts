@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { Language } from 'src/core/language/languages'
 import {
   type Credentials,

@@ -1,5 +1,5 @@
 import { actionBound, computed, observable } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import type { Credentials } from 'src/core/study-search/messages'
 import { notifyError } from '../notices'
 import { t } from '../texts'

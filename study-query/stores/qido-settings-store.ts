@@ -1,5 +1,5 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { isRecord } from 'src/core/validation/is-record'
 import { Language } from 'src/core/language/languages'
 import { DEMO_ARCHIVE } from 'src/core/study-search/demo-archive'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction, runInAction, when } from 'mobx'
 import { getBasicAuth } from 'src/core/addresses/basic-auth'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { labelled } from 'src/core/language/i18n'
 import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'
 import { dismissNotices, notifyError, notifyInfo } from '../notices'

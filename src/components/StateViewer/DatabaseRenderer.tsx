@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { MASK } from 'src/core/debug'
+import { MASK } from 'src/core/base/debug'
 import type { Tables } from 'src/stores/debug/clean-tables'
 import { useRoot } from '../contexts'
 import { Select } from '../UI/Select/Select'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { DebugSection } from 'src/core/debug'
+import type { DebugSection } from 'src/core/base/debug'
 import { DEBUG_SECTIONS } from 'src/stores/debug/debug-sections'
 import { useRoot } from '../contexts'
 import { classNames } from '../UI/class-names'

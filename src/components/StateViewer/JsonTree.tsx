@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { MASK } from 'src/core/debug'
+import { MASK } from 'src/core/base/debug'
 import { COMPUTED_SIGN, OBSERVABLE_SIGN } from 'src/stores/debug/observable-state'
 import { isBranch, listNodes } from 'src/stores/debug/tree-nodes'
 import { classNames } from '../UI/class-names'

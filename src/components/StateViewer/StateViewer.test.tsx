@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { RootContext } from 'src/components/contexts'
-import { DebugSection } from 'src/core/debug'
+import { DebugSection } from 'src/core/base/debug'
 import { debugLogs } from 'src/stores/debug/debug-logs'
 import { DEBUG_SECTIONS } from 'src/stores/debug/debug-sections'
 import { DebugStore } from 'src/stores/debug/debug-store'

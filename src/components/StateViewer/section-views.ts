@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { DebugSection } from 'src/core/debug'
+import { DebugSection } from 'src/core/base/debug'
 import type { DebugStore } from 'src/stores/debug/debug-store'
 import { GridGenerator } from './GridGenerator'
 import { fetched } from '../UI/fetched'

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { SYSTEM_WEB_APPS } from 'src/stores/web-apps/system-web-apps'
 import type { Bookmark } from 'src/stores/settings/user-settings'
 import { useSession } from '../contexts'

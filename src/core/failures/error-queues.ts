@@ -1,6 +1,6 @@
 import { actionBound, computed, observableRef, reaction } from 'mobx'
-import { bind } from '../decorators'
-import { PanelId } from '../panel-id'
+import { bind } from '../base/decorators'
+import { PanelId } from '../base/panel-id'
 
 /** One error, warning or notice. `message` is a translation key or a plain text, shown with `options`. */
 export type ErrorEntry = {

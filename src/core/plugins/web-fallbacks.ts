@@ -1,5 +1,5 @@
 import { WebPlugin } from '@capacitor/core'
-import { redact } from '../debug'
+import { redact } from '../base/debug'
 import type { BackgroundModePlugin } from './background-mode'
 import type { FileChunkPlugin } from './file-chunk'
 import type { NativeUtilsPlugin } from './native-utils'

@@ -19,7 +19,7 @@ import {
   WindowLevelTool,
   ZoomTool,
 } from '@cornerstonejs/tools'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { ViewerMouseTool as Tool } from 'src/core/viewer/viewer-tools'
 import { measureOutline } from './outline'

@@ -1,6 +1,6 @@
 import { render } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { DesktopSourcesModal } from './DesktopSourcesModal'
 
 it('where the system hands out no screens, whoever wants to share one reads why the choice has gone', async () => {

@@ -5,7 +5,7 @@ import { Icon } from 'src/components/UI/Icon/Icon'
 import { Switcher } from 'src/components/UI/Switcher/Switcher'
 import { type Tab, Tabs } from 'src/components/UI/Tabs/Tabs'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import styles from './CallQuestions.module.css'
 

@@ -6,7 +6,7 @@ import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { AccountType } from 'src/core/accounts/account-types'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { FullscreenButton } from '../FullscreenButton'
 
 /** The account of somebody who belongs to a company, or asks to. */

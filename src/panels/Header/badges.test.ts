@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { countMenuBadge } from './menu-badge'

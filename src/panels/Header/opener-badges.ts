@@ -1,4 +1,4 @@
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { SessionStore } from 'src/stores/session/session-store'
 
 type Badge = { count?: number; blinking?: boolean }

@@ -11,7 +11,7 @@ import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment/environment'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { ShortContact } from 'src/storage/records'
 import type { SessionStore } from 'src/stores/session/session-store'
 

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { ViewEditProfile } from 'src/components/profile/ViewEditProfile'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { FullscreenButton } from '../FullscreenButton'
 
 /** One's own account. */

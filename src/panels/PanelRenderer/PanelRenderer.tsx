@@ -5,7 +5,7 @@ import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { Guard } from 'src/components/UI/Guard/Guard'
 import { PanelModalPortalContext } from 'src/components/UI/Modal/dialog-places'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { PanelId } from 'src/core/panel-id'
+import type { PanelId } from 'src/core/base/panel-id'
 import styles from './PanelRenderer.module.css'
 
 type Props = { panel: PanelId }

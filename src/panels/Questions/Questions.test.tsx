@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import { observable, runInAction } from 'mobx'
 import { afterEach, expect, it } from 'vitest'
 import { RootContext, SessionContext } from 'src/components/contexts'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'

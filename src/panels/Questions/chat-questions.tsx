@@ -8,7 +8,7 @@ import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/Quick
 import { PatientList } from 'src/components/chat/PatientList/PatientList'
 import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelectList'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { ListType } from 'src/core/records/record-enums'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { getAddressee } from 'src/stores/selection/participants'

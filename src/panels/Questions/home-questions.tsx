@@ -1,6 +1,6 @@
 import { getBookName } from 'src/components/contacts/ContactBooksManager/book-name'
 import { SyncContactBooksModal } from 'src/components/contacts/ContactBooksManager/SyncContactBooksModal/SyncContactBooksModal'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { QuestionRow } from './question'
 
 export const HOME_QUESTIONS: readonly QuestionRow[] = [

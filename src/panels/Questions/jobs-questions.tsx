@@ -1,5 +1,5 @@
 import type { Translate } from 'src/components/UI/use-translation'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { JobItem } from '../JobsUiPanel/JobItem/JobItem'
 import { PriorityChangeModal } from '../JobsUiPanel/PriorityChangeModal/PriorityChangeModal'
 import type { Question, QuestionRow } from './question'

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react'
 import type { ConfirmModalProps } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import type { Translate } from 'src/components/UI/use-translation'
-import type { PanelId } from 'src/core/panel-id'
+import type { PanelId } from 'src/core/base/panel-id'
 import type { SessionStore } from 'src/stores/session/session-store'
 
 /** A dialog's texts and answers; the window tells of an answer that fails. */

@@ -1,4 +1,4 @@
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { QuestionRow } from './question'
 
 export const WEB_APPS_QUESTIONS: readonly QuestionRow[] = [

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect } from 'rea
 import { useSession } from 'src/components/contexts'
 import { Icon } from 'src/components/UI/Icon/Icon'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { PanelId } from 'src/core/panel-id'
+import type { PanelId } from 'src/core/base/panel-id'
 import { getReadingDirection } from 'src/core/language/reading-direction'
 import { PANELS } from 'src/stores/panels/panels'
 import type { PanelsStore } from 'src/stores/panels/panels-store'

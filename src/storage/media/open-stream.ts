@@ -1,4 +1,4 @@
-import { DebugSection, report } from 'src/core/debug'
+import { DebugSection, report } from 'src/core/base/debug'
 import { messageOf } from 'src/core/failures/failures'
 import type { TextKey } from 'src/core/language/i18n'
 import type { VideoModificator } from 'src/core/media/video-modificator'

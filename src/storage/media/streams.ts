@@ -1,4 +1,4 @@
-import { DebugSection, report } from 'src/core/debug'
+import { DebugSection, report } from 'src/core/base/debug'
 import type { SharingFramerate, SharingQuality } from 'src/core/media/media-enums'
 import { getPixelLimit, getScreenConstraints, limitPixels } from './screen-limits'
 

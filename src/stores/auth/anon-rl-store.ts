@@ -1,8 +1,8 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import { type ApiResult, describeFailure, type RestData, RestDataType, SERVER_ERROR_MIN_CODE } from 'src/api/rest-core'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { RootStore } from '../root-store'
 
 const WRONG_ANGLE_CODE = 400

@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { FetchedPart } from 'src/core/loading/fetched-part'
 import type { RootStore } from '../root-store'
 import type { SearchManager } from '../search/search-manager'

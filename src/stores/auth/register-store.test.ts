@@ -23,7 +23,7 @@ beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_API', `${server.url}/api/`)
   const { Environment } = await import('src/core/environment/environment')
-  const { LocalEvents, LocalEventType } = await import('src/core/local-events')
+  const { LocalEvents, LocalEventType } = await import('src/core/base/local-events')
   await Environment.setDeviceId(
     async () => null,
     async () => undefined,

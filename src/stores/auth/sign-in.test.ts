@@ -18,8 +18,8 @@ beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_API', `${server.url}/api/`) // read when the environment loads
   const { Environment } = await import('src/core/environment/environment')
-  const { appDebug, DebugSection } = await import('src/core/debug')
-  const { LocalEvents, LocalEventType } = await import('src/core/local-events')
+  const { appDebug, DebugSection } = await import('src/core/base/debug')
+  const { LocalEvents, LocalEventType } = await import('src/core/base/local-events')
   await Environment.setDeviceId(
     async () => null,
     async () => undefined,

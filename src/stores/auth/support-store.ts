@@ -1,8 +1,8 @@
 import { actionBound, observable } from 'mobx'
 import type { LoginHelp } from 'src/api/bodies'
 import { RestApi } from 'src/api/rest-api'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 

@@ -1,8 +1,8 @@
 import { actionBound, observable } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
+import { makeTraceId } from 'src/core/base/base-store'
 import type { StreamType } from 'src/core/records/call-enums'
-import { DebugSection, report } from 'src/core/debug'
-import { bind, log } from 'src/core/decorators'
+import { DebugSection, report } from 'src/core/base/debug'
+import { bind, log } from 'src/core/base/decorators'
 import type { CallConnectionStore } from './call-connection-store'
 import {
   type CallChannelMessage,

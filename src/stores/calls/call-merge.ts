@@ -1,8 +1,8 @@
 import { actionBound, computed, observable } from 'mobx'
 import { loseNothing, tellNoConnection } from 'src/api/socket-api'
 import { CallSocketMessage } from 'src/api/socket-messages'
-import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore, makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { CallStore } from './call-store'
 
 /** How a call becomes a part of another one: somebody in both asks, and another member of this one answers. */

@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx'
 import { describe, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { StreamType } from 'src/core/records/call-enums'
 import { runOn } from '../settings/test-settings'
 import { anna, BEN, ben, callOf, CLARA, exchange, people, startBeforeEach, type TestPhone } from './test-calls'

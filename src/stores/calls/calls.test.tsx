@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { FeedbackScore, StreamType } from 'src/core/records/call-enums'
-import { RAM } from 'src/core/debug'
+import { RAM } from 'src/core/base/debug'
 import { ANNA, anna, BEN, ben, callOf, CLARA, exchange, people, SOON, startBeforeEach, TALKING } from './test-calls'
 import { TestPeerConnection } from './test-peers'
 

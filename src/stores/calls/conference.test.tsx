@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { StatusesStore } from '../statuses-store'
 import { ANNA, anna, BEN, ben, callOf, CLARA, exchange, SOON, startBeforeEach, type TestPhone } from './test-calls'
 

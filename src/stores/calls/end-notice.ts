@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { TextKey } from 'src/core/language/i18n'
 
 const NOTICE_ID = 'end-of-call'

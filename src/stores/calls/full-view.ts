@@ -1,7 +1,7 @@
 import { actionBound, computed, observableRef } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
+import { makeTraceId } from 'src/core/base/base-store'
 import { StreamType } from 'src/core/records/call-enums'
-import { bind, log } from 'src/core/decorators'
+import { bind, log } from 'src/core/base/decorators'
 import type { CallSource } from './call-participant-store'
 import type { CallStore } from './call-store'
 

@@ -1,7 +1,7 @@
 import { actionBound, observable } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { ParticipantStatus } from 'src/core/records/call-enums'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import type { CallParticipantStore } from './call-participant-store'
 import { isOverloaded, type VideoSamples } from './overload'
 

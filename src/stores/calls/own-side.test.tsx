@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx'
 import { expect, it, vi } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { StreamType } from 'src/core/records/call-enums'
 import { CallHistoryEventType } from 'src/core/records/record-enums'
 import { ANNA, anna, BEN, ben, callOf, CLARA, exchange, startBeforeEach } from './test-calls'

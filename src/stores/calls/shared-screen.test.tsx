@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { StreamType } from 'src/core/records/call-enums'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { MessageType } from 'src/core/records/message-enums'

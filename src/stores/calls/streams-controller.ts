@@ -8,9 +8,9 @@ import {
   observableRef,
   reaction,
 } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { ParticipantStatus, StreamQuality, StreamType, VideoMode } from 'src/core/records/call-enums'
-import { bind, log, logAs } from 'src/core/decorators'
+import { bind, log, logAs } from 'src/core/base/decorators'
 import type { CallParticipantStore } from './call-participant-store'
 import type { CallStore } from './call-store'
 import type { CallStreamStore } from './call-stream-store'

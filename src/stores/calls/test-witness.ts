@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { ParticipantStatus } from 'src/core/records/call-enums'
 import type { CallStore } from './call-store'
 import type { Exchange, TestPhone } from './test-calls'

@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { AttachmentType } from 'src/core/media/file-types'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'

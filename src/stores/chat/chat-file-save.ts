@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { describeException, describeSaveFailure } from 'src/core/failures/describe-exception'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { downloadUrl } from 'src/core/addresses/download-url'

@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { log } from 'src/core/base/decorators'
 import type { ChatFilters } from 'src/storage/records'
 import { ALL_FILTERS, toggleAll, toggleFilter } from './chat-filters'
 import { type ChatPeriodState, NO_PERIOD, type StaticPeriod } from './chat-period'

@@ -1,6 +1,6 @@
 import { actionBound, observableRef } from 'mobx'
-import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore, makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { MessageType } from 'src/core/records/message-enums'
 import type { MessageRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'

@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
 import { createDice } from 'src/core/test-dice'

@@ -1,5 +1,5 @@
 import { actionBound, observable } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import type { MessageViewModel } from './message-view-model'
 
 /** Asks before a message is deleted, and deletes it. */

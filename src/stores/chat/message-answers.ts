@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { ListType } from 'src/core/records/record-enums'
 import type { MessageRecord } from 'src/storage/records'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, runInAction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind } from 'src/core/base/decorators'
 import { SOP_CLASS_ICONS, type SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ATTACHMENT_TYPE_ICONS, AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { openDrawing } from 'src/core/hostile-markup/drawings'

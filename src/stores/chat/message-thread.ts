@@ -1,5 +1,5 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import type { MessageRecord } from 'src/storage/records'
 import type { MessageViewModel } from './message-view-model'
 

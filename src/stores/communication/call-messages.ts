@@ -1,5 +1,5 @@
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { JobType } from 'src/core/records/job-enums'
 import { ListType } from 'src/core/records/record-enums'
 import { buildLastEvent } from 'src/storage/last-event'

@@ -1,5 +1,5 @@
-import { BaseStore } from 'src/core/base-store'
-import { bind } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind } from 'src/core/base/decorators'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment/environment'
 import { translate } from 'src/core/language/i18n'

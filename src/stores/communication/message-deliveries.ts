@@ -1,5 +1,5 @@
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { DeliverStatus } from 'src/core/records/message-enums'
 import type { ConnectionType } from 'src/core/records/record-enums'
 import type { ReceiverChange } from 'src/storage/main/message-receiver'

@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { MessageType } from 'src/core/records/message-enums'
 import type { MessageRecord, TextName } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'

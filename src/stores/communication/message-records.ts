@@ -1,5 +1,5 @@
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { MessageType } from 'src/core/records/message-enums'
 import type { MessageTwin } from 'src/storage/main/message'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'

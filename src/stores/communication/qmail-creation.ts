@@ -1,5 +1,5 @@
-import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore, makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { JobType } from 'src/core/records/job-enums'
 import type { FileRecord } from 'src/storage/records'
 import { getServerTime } from '../server-time'

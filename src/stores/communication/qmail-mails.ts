@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef, when } from 'mobx'
 import type { ApiResult } from 'src/api/rest-core'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { DeliverStatus } from 'src/core/records/message-enums'
 import type { MessageReceiverRecord } from 'src/storage/records'
 import { NEWS } from '../jobs/job-rules'

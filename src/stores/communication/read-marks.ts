@@ -1,5 +1,5 @@
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import type { SessionStore } from '../session/session-store'
 import { bindId } from './bound-ids'

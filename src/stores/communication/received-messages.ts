@@ -1,5 +1,5 @@
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log, logAs } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log, logAs } from 'src/core/base/decorators'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { JobType } from 'src/core/records/job-enums'
 import { MessageType } from 'src/core/records/message-enums'

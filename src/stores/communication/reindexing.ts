@@ -1,6 +1,6 @@
 import { actionBound, observable } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { SessionStore } from '../session/session-store'
 
 /** Makes the search index of all messages anew. */

@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { validateUserId } from 'src/core/accounts/user-id'
 import type { ContactBookData } from 'src/storage/records'
 import type { SearchContact } from '../contacts/contacts-store'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction, when } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { validateUserId } from 'src/core/accounts/user-id'
 import type { ContactBookData } from 'src/storage/records'

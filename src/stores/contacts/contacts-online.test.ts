@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { RootStore } from '../root-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
 

@@ -1,4 +1,4 @@
-import { CYCLE, isSecret, MASK } from 'src/core/debug'
+import { CYCLE, isSecret, MASK } from 'src/core/base/debug'
 
 /** What people write to one another stands in none of the logs. */
 const TEXT_NAME = /^(e?html|texts?|content|last_?event|personal_?notes|subject|draft)$/i

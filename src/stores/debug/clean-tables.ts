@@ -1,4 +1,4 @@
-import { isSecret, MASK } from 'src/core/debug'
+import { isSecret, MASK } from 'src/core/base/debug'
 
 export type TableRow = Readonly<Record<string, unknown>>
 export type Tables = Readonly<Record<string, readonly TableRow[]>>

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { appDebug, DebugSection, report } from 'src/core/debug'
-import { log } from 'src/core/decorators'
+import { appDebug, DebugSection, report } from 'src/core/base/debug'
+import { log } from 'src/core/base/decorators'
 import { debugLogs, stampTime } from './debug-logs'
 import { MetricsHistory, formatKilobytes } from './metrics-history'
 import { nestMessages } from './nest-messages'

@@ -1,4 +1,4 @@
-import { appDebug, DebugSection, debugTraces, MASK, SECRET_NAME } from 'src/core/debug'
+import { appDebug, DebugSection, debugTraces, MASK, SECRET_NAME } from 'src/core/base/debug'
 import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
 import { cleanRecord, cleanRows } from './clean-record'
 

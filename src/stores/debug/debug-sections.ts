@@ -1,4 +1,4 @@
-import { DebugSection } from 'src/core/debug'
+import { DebugSection } from 'src/core/base/debug'
 
 /** `isCollectable`: a log that is kept while somebody wants it. */
 type Row = { title: string; isCollectable?: true }

@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { appDebug, DebugSection, debugTraces } from 'src/core/debug'
-import { bind } from 'src/core/decorators'
+import { appDebug, DebugSection, debugTraces } from 'src/core/base/debug'
+import { bind } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
 import { cleanTables, type Tables } from './clean-tables'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { appDebug, DebugSection } from 'src/core/debug'
+import { appDebug, DebugSection } from 'src/core/base/debug'
 import { getBasicAuth } from 'src/core/addresses/basic-auth'
 import { MediaService } from 'src/storage/media-service'
 import type { RootStore } from '../root-store'

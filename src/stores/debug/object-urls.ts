@@ -1,4 +1,4 @@
-import { appDebug, DebugSection, RAM } from 'src/core/debug'
+import { appDebug, DebugSection, RAM } from 'src/core/base/debug'
 import { stampTime } from './debug-logs'
 
 const describe = (object: Blob | MediaSource) => ({

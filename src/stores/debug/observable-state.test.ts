@@ -1,6 +1,6 @@
 import { computed, observable, observableRef } from 'mobx'
 import { expect, it } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { getObservableState } from './observable-state'
 import { isBranch, listNodes } from './tree-nodes'
 

@@ -1,4 +1,4 @@
-import { isSecret, MASK } from 'src/core/debug'
+import { isSecret, MASK } from 'src/core/base/debug'
 
 /** In front of the names, in the tree. */
 export const OBSERVABLE_SIGN = '🔴'

@@ -1,4 +1,4 @@
-import { isSecret, MASK } from 'src/core/debug'
+import { isSecret, MASK } from 'src/core/base/debug'
 import { messageOf } from 'src/core/failures/failures'
 import { scrub } from './clean-record'
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { translateText } from 'src/core/language/i18n'
 import { AttachmentType } from 'src/core/media/file-types'
 import { MessageType } from 'src/core/records/message-enums'

@@ -1,6 +1,6 @@
 import { computed, computedStruct, reaction, when } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { i18n } from 'src/core/language/i18n'
 import type { SessionStore } from '../session/session-store'

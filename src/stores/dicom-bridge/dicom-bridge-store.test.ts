@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
-import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { LocalEvents, LocalEventType } from 'src/core/base/local-events'
 import type { SessionStore } from '../session/session-store'
 import { createTestRoot, createTestSession, runOn } from '../settings/test-settings'
 import { DicomBridgeStore } from './dicom-bridge-store'

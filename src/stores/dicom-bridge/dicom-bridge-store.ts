@@ -1,6 +1,6 @@
 import { computed, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { describeException } from 'src/core/failures/describe-exception'
 import { OsName } from 'src/core/device/device-facts'
 import { Environment, type EnvironmentFacts } from 'src/core/environment/environment'

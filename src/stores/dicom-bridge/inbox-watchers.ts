@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { describeException } from 'src/core/failures/describe-exception'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 
 /** How often is looked for failed items that are due; each failure makes an item wait for one period more. */
 export const QUEUE_RETRY_INTERVAL_MS = 60_000

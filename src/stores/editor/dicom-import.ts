@@ -1,5 +1,5 @@
-import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore, makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { FetchedPart } from 'src/core/loading/fetched-part'
 import type { SessionStore } from '../session/session-store'
 import type { EditorStore } from './editor-store'

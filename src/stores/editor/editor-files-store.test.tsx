@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { saveDownload } from 'src/storage/save-download'
 import type { SessionStore } from '../session/session-store'
 import { EditorFilesStore } from './editor-files-store'

@@ -1,6 +1,6 @@
 import { actionBound, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { log } from 'src/core/base/decorators'
 import { isOpenableUrl } from 'src/core/addresses/external-url'
 import type { SessionStore } from '../session/session-store'
 import type { EditorStore } from './editor-store'

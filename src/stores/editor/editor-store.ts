@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { CapturedType } from 'src/core/media/file-types'
 import { saveDownload } from 'src/storage/save-download'
 import { LocalInputDevicesStore } from '../media/local-input-devices-store'

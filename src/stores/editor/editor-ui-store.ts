@@ -1,6 +1,6 @@
 import { actionBound, computed, computedStruct, observable, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { log } from 'src/core/base/decorators'
 import type { SessionStore } from '../session/session-store'
 import type { EditorStore } from './editor-store'
 import { getElementAt } from './nodes'

@@ -1,5 +1,5 @@
 import { observableRef, runInAction } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { AttachmentType, FILE_CHUNK_SIZE, THUMB_SUFFIX } from 'src/core/media/file-types'

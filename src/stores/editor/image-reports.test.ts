@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { FoundImages } from 'src/imaging/files/read-images'
 import type { AddedSource } from './image-sources'
 import { reportFiles, reportLeftOut } from './image-reports'

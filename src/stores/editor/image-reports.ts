@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { FoundImages } from 'src/imaging/files/read-images'
 import type { AddedSource } from './image-sources'
 

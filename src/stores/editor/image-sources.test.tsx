@@ -1,6 +1,6 @@
 import { BlobWriter, ZipWriter } from '@zip.js/zip.js'
 import { afterEach, expect, test, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { ZipService } from 'src/storage/zip-service'
 import { openSources } from './image-sources'
 

@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment/environment'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { ImageSource } from 'src/imaging/files/read-images'
 import { DICOM_MIME } from 'src/core/media/file-types'
 import { MB } from '../communication/size-check'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'

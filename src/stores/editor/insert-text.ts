@@ -1,5 +1,5 @@
 import { readForeign } from 'src/api/foreign-site'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { translate } from 'src/core/language/i18n'
 import { isOpenableUrl } from 'src/core/addresses/external-url'
 import { workSideBySide } from 'src/core/concurrency/side-by-side'

@@ -1,7 +1,7 @@
 import pdfMake from 'pdfmake/build/pdfmake.min'
 import fixedFont from 'pdfmake/build/standard-fonts/Courier'
 import fonts from 'pdfmake/build/vfs_fonts'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { fromBase64 } from 'src/core/bytes/base64'
 import { fillPage, PAGE_STYLE, PAGE_WIDTH, POINT } from './document-page'
 import { findPages, getLines, isOn, type Page } from './document-paging'

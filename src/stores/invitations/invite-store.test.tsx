@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/accounts/account-types'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { i18n } from 'src/core/language/i18n'
 import type { SessionStore } from '../session/session-store'
 import { createTestRoot, createTestSession } from '../settings/test-settings'

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { EditorStore } from '../editor/editor-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'

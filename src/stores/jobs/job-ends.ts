@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log, logAs } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log, logAs } from 'src/core/base/decorators'
 import { JobFailReason, RefusalReason } from 'src/core/records/job-enums'
 import { DeliverStatus } from 'src/core/records/message-enums'
 import type { Job } from 'src/storage/records'

@@ -1,6 +1,6 @@
 import { actionBound, computed, computedStruct, observable, reaction, when } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { Job } from 'src/storage/records'
 import { JobType } from 'src/core/records/job-enums'
 import type { SessionStore } from '../session/session-store'

@@ -1,6 +1,6 @@
 import { when } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { JobType } from 'src/core/records/job-enums'
 import { DeliverStatus } from 'src/core/records/message-enums'
 import type { Job } from 'src/storage/records'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
-import { ComposedStore } from 'src/core/composed-store'
-import { bind, log } from 'src/core/decorators'
+import { ComposedStore } from 'src/core/base/composed-store'
+import { bind, log } from 'src/core/base/decorators'
 import { JobFailReason, JobType } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { DevicesById } from '../devices/device-roles'

@@ -1,6 +1,6 @@
 import { actionBound, computed, createAtom, observable } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
-import { bind, logAs } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, logAs } from 'src/core/base/decorators'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getChannelId, isDelivery, isInternalChannel, JobGroups } from './job-rules'

@@ -1,6 +1,6 @@
 import { computed, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { AuthMode } from '../auth/auth-mode'
 import { AuthStore } from '../auth/auth-store'
 import type { RootStore } from '../root-store'

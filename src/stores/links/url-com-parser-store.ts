@@ -1,5 +1,5 @@
 import { actionBound, compareStructural, computed, observableRef, reaction } from 'mobx'
-import { bind, log } from 'src/core/decorators'
+import { bind, log } from 'src/core/base/decorators'
 import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'

@@ -1,6 +1,6 @@
 import { actionBound, observableRef, runInAction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
 import { getDecryptedParams, INVITE_LINK_CHANNEL, isAppLink, toDeepLink } from './app-links'

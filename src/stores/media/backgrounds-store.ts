@@ -1,6 +1,6 @@
 import { actionBound, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { getOwnFilm, isOwnBackground, nameOwnBackground } from 'src/core/media/background-files'
 import { JPEG_MIME } from 'src/core/media/file-types'

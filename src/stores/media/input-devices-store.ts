@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { CAMERA_FACINGS } from 'src/core/media/media-enums'
 import { isFit, mapOf, text } from 'src/core/validation/readers'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { log } from 'src/core/base/decorators'
 import type { CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 import type { VideoModificator } from 'src/core/media/video-modificator'
 import type { RootStore } from '../root-store'

@@ -1,4 +1,4 @@
-import type { PanelId } from 'src/core/panel-id'
+import type { PanelId } from 'src/core/base/panel-id'
 import { PANEL_MIN_WIDTH, PANELS, type PanelWidths } from './panels'
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)

@@ -1,4 +1,4 @@
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 

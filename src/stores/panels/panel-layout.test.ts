@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { dragPanels } from './drag-panels'
 import { getValidVisibility } from './panel-visibility'
 import { calculatePanelWidths, resizePanelsToWidth } from './panel-widths'

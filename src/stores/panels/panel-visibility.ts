@@ -1,4 +1,4 @@
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { LOCKED_PANEL_PRIORITY, PANELS, hasMaxWidth } from './panels'
 
 /** Which of the requested panels a window with this many slots shows. */

@@ -1,4 +1,4 @@
-import type { PanelId } from 'src/core/panel-id'
+import type { PanelId } from 'src/core/base/panel-id'
 import { PANEL_MIN_WIDTH, PANELS, type PanelWidths, getSlots, hasMaxWidth, panelsOf } from './panels'
 
 const sum = (widths: PanelWidths) => Object.values(widths).reduce((total, width) => total + width, 0)

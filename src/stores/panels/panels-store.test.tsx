@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { SessionStore } from '../session/session-store'
 import { createTestRoot, createTestSession } from '../settings/test-settings'
 import { PanelsStore } from './panels-store'

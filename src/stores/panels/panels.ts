@@ -1,5 +1,5 @@
 import type { TextKey } from 'src/core/language/i18n'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 
 /** The width that a panel needs, and so the width of one slot of the window. */
 export const PANEL_MIN_WIDTH = 320

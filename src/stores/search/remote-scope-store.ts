@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { fetchRemotePicture, hasPublicPicture } from 'src/api/remote-picture'
 import { type ApiResult, describeFailure, type RestData } from 'src/api/rest-core'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import type { ErrorEntry } from 'src/core/failures/error-queues'
 import type { SearchedUser } from 'src/core/records/remote-records'
 import { validateUserId } from 'src/core/accounts/user-id'

@@ -1,6 +1,6 @@
 import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { RootStore } from '../root-store'
 import { getUniqWords, type UserFilters } from './filter-contacts'
 import { SearchChats, SearchContacts, SearchFolders } from './local-scopes'

@@ -1,6 +1,6 @@
 import { actionBound, compareStructural, computed, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { log } from 'src/core/base/decorators'
 import type { ErrorEntry } from 'src/core/failures/error-queues'
 import type { ShortContact } from 'src/storage/records'
 import type { UserFilters } from './filter-contacts'

@@ -1,5 +1,5 @@
 import { actionBound, observable, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { SessionStore } from '../session/session-store'
 import { areMeant } from './meant-people'
 import type { Participant } from './participants'

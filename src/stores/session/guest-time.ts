@@ -1,5 +1,5 @@
-import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore, makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { TimerRegistry } from 'src/core/time/timer-registry'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from './session-store'

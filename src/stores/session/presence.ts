@@ -1,8 +1,8 @@
 import { loseNothing } from 'src/api/socket-api'
 import type { News, Orders } from 'src/api/signals'
 import { CommonSocketMessage } from 'src/api/socket-messages'
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { SessionStore } from './session-store'
 
 /** What needs no more than somebody's id: whoever is watched, or no longer. */

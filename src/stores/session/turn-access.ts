@@ -1,7 +1,7 @@
 import type { News } from 'src/api/signals'
 import { CommonSocketMessage } from 'src/api/socket-messages'
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from './session-store'
 

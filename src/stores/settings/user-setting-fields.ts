@@ -1,6 +1,6 @@
 import { type IObservableValue, action, observable } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { logAs } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { logAs } from 'src/core/base/decorators'
 import { USER_SETTING_NAMES, type UserSetting, type UserSettingValues } from './user-settings'
 
 type UserSettingFields = {

@@ -1,5 +1,5 @@
 import { reaction, runInAction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { Environment } from 'src/core/environment/environment'
 import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
 import type { PrivateSQL } from 'src/storage/private-sql'

@@ -1,7 +1,7 @@
 import { actionBound, computed, reaction } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import { PRESET_THEMES, THEME_COLORS } from 'src/core/theme/appearance'
-import { bind, log } from 'src/core/decorators'
+import { bind, log } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { FetchedPart } from 'src/core/loading/fetched-part'
 import type { Language } from 'src/core/language/languages'

@@ -13,7 +13,7 @@ import {
   SharingQuality,
 } from 'src/core/media/media-enums'
 import type { VideoModificator } from 'src/core/media/video-modificator'
-import type { PanelId } from 'src/core/panel-id'
+import type { PanelId } from 'src/core/base/panel-id'
 import { isFit, mapOf, oneOf, type Read, text } from 'src/core/validation/readers'
 import { nullable } from 'src/core/validation/more-readers'
 import { ListType } from 'src/core/records/record-enums'

@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/accounts/account-types'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { Language } from 'src/core/language/languages'
 import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
 import { appendCheckDigit } from 'src/core/accounts/user-id'

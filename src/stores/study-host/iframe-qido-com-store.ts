@@ -1,11 +1,11 @@
 import { actionBound, compareStructural, computed, observableRef, reaction } from 'mobx'
 import { AccountType } from 'src/core/accounts/account-types'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { describeException } from 'src/core/failures/describe-exception'
 import { Environment } from 'src/core/environment/environment'
 import { LocalCryptoService } from 'src/core/bytes/local-crypto-service'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { ListType } from 'src/core/records/record-enums'
 import {
   type CredentialsPayload,

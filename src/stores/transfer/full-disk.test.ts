@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { Hindrance } from '../jobs/channel-rules'
 import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 

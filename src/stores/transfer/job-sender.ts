@@ -1,6 +1,6 @@
 import { actionBound, computed, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, logAs } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, logAs } from 'src/core/base/decorators'
 import type { RefusalReason } from 'src/core/records/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'

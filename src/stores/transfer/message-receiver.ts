@@ -1,5 +1,5 @@
-import { BaseStore } from 'src/core/base-store'
-import { bind } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind } from 'src/core/base/decorators'
 import { RefusalReason } from 'src/core/records/job-enums'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { MessageType } from 'src/core/records/message-enums'

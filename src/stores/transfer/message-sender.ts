@@ -1,5 +1,5 @@
 import { actionBound, computed, observableRef } from 'mobx'
-import { bind, logAs } from 'src/core/decorators'
+import { bind, logAs } from 'src/core/base/decorators'
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { JobType } from 'src/core/records/job-enums'
 import { cutBytes } from 'src/core/bytes/cut-bytes'

@@ -1,6 +1,6 @@
 import { actionBound, observableRef } from 'mobx'
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { getRestEnd, getTargetQuality, type TargetQuality, worsenQuality } from './target-quality'
 
 const MAX_EARLY_TRIES = 5

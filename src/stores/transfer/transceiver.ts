@@ -1,6 +1,6 @@
 import { actionBound, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { JobFailReason, RefusalReason } from 'src/core/records/job-enums'
 import { isDiskFull } from 'src/core/failures/system-failures'
 import type { Job } from 'src/storage/records'

@@ -1,7 +1,7 @@
 import { actionBound, observable } from 'mobx'
 import type { ApiResult } from 'src/api/rest-core'
-import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { BaseStore, makeTraceId } from 'src/core/base/base-store'
+import { log } from 'src/core/base/decorators'
 
 const TICK_MS = 1000
 

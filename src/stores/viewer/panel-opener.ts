@@ -1,5 +1,5 @@
 import { actionBound, observable } from 'mobx'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import type { SessionStore } from '../session/session-store'
 
 /** The place that the viewer takes in the window, and gives back. */

@@ -1,5 +1,5 @@
 import { computedStruct } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { SortedThumbType } from 'src/core/viewer/viewer-sources'
 import type { ViewerBoard } from './viewer-board'
 

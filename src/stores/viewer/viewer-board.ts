@@ -9,10 +9,10 @@ import {
   runInAction,
   when,
 } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { debounce } from 'src/core/concurrency/debounce'
-import { bind, log } from 'src/core/decorators'
-import { PanelId } from 'src/core/panel-id'
+import { bind, log } from 'src/core/base/decorators'
+import { PanelId } from 'src/core/base/panel-id'
 import {
   TileName,
   VIEWER_LAYOUTS,

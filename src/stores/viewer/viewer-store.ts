@@ -1,6 +1,6 @@
 import { computed } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { FetchedPart } from 'src/core/loading/fetched-part'
 import { AttachmentType } from 'src/core/media/file-types'
 import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'

@@ -1,5 +1,5 @@
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { TABRIX_TAB_ID } from 'src/core/study-search/messages'
 import type { Bookmark } from '../settings/user-settings'
 import { webLogins } from './web-logins'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { openDrawing } from 'src/core/hostile-markup/drawings'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 import type { SessionStore } from '../session/session-store'
 import { createTestRoot, createTestSession, runOn } from '../settings/test-settings'

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { openDrawing } from 'src/core/hostile-markup/drawings'
 import { completeWebAddress } from 'src/core/addresses/web-address'
 import { getBlobFromUrl } from 'src/storage/media/addresses'

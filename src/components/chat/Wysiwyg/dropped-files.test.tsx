@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { expect, it, vi } from 'vitest'
 import { readDropped } from './dropped-files'
 

@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { AddedFile } from 'src/stores/editor/editor-files-store'
 
 const read = <T>(ask: (done: (result: T) => void, fail: (error: Error) => void) => void) => new Promise<T>(ask)

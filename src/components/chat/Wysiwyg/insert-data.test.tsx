@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
-import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { LocalEvents, LocalEventType } from 'src/core/base/local-events'
 import { MediaService } from 'src/storage/media-service'
 import type { OutgoingQmail } from 'src/stores/communication/outbox'
 import { parseHtml } from 'src/stores/editor/draft-html'

@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { readOwnHtml } from 'src/core/html/clipboard-html'
 import { LINE_BREAK } from 'src/core/html/lines'
 import { isOpenableUrl } from 'src/core/addresses/external-url'

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { SessionContext } from '../../contexts'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'

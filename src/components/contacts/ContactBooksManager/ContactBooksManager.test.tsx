@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { DeviceKind, DeviceType, OsName } from 'src/core/device/device-facts'
 import type { ContactBooksManager as Books } from 'src/stores/contact-books/contact-books-manager'
 import type { SearchManager } from 'src/stores/search/search-manager'

@@ -1,7 +1,7 @@
 import { DndContext, DragOverlay, MeasuringStrategy, pointerWithin, useSensor, useSensors } from '@dnd-kit/core'
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useRef, useState } from 'react'
-import { PanelId } from 'src/core/panel-id'
+import { PanelId } from 'src/core/base/panel-id'
 import { ListType } from 'src/core/records/record-enums'
 import type { ParticipantDrag } from 'src/stores/selection/participant-lists'
 import { LIST_TYPES } from 'src/stores/selection/participants'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, type MouseEvent, useContext, useEffect, useEffectEvent, useState } from 'react'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { Environment } from 'src/core/environment/environment'
 import { formatDuration } from 'src/core/language/formatters'
 import { AttachmentType, type CapturedType } from 'src/core/media/file-types'

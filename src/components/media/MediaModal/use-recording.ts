@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { Environment } from 'src/core/environment/environment'
 import { AttachmentType } from 'src/core/media/file-types'
 import type { CameraResolution } from 'src/core/media/media-enums'

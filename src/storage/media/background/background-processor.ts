@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import type { VideoModificator } from 'src/core/media/video-modificator'
 import { createDrawing } from '../canvas'
 import { createImageElement } from '../pictures'

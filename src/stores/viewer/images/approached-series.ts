@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DICOM_MIME } from 'src/core/media/file-types'

@@ -1,5 +1,5 @@
 import { actionBound, observableRef } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { removeAnnotation, watchAnnotations } from 'src/imaging/pixels/tools'
 
 /**

@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import type { RemoteImage } from 'src/imaging/files/remote-image'
 import type { ImageFile, SeriesFile } from 'src/imaging/files/series-files'
 import { addFile, getFrameId, removeFiles } from 'src/imaging/pixels/toolkit'

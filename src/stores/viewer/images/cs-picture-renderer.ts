@@ -1,5 +1,5 @@
 import { actionBound } from 'mobx'
-import { bind, log } from 'src/core/decorators'
+import { bind, log } from 'src/core/base/decorators'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { addPicture, layPicture, removePicture } from 'src/imaging/pixels/pictures'
 import { CsRenderer } from './cs-renderer'

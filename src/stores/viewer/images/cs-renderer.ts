@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { findFarthestImage, findNextImage, findReach } from 'src/imaging/pixels/loading-order'
 import { RefusedError } from 'src/imaging/files/remote-image'

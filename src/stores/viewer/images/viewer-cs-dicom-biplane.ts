@@ -1,5 +1,5 @@
 import { reaction } from 'mobx'
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { BiPlaneImageType, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { Plane } from 'src/imaging/files/planes'

@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { findBlob } from 'src/storage/media/blob-addresses'
 import { toRemoteImage } from '../sources/read-content'

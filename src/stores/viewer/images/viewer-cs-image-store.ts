@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import { ViewerCsSource } from './viewer-cs-source'
 
 /** Photos and scans, with the tools of medical images. Until these are there, the browser shows the picture by itself. */

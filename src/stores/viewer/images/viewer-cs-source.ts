@@ -1,5 +1,5 @@
 import { actionBound, observableRef, reaction } from 'mobx'
-import { bind, log } from 'src/core/decorators'
+import { bind, log } from 'src/core/base/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../../session/session-store'

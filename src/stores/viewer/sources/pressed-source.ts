@@ -1,4 +1,4 @@
-import { bind } from 'src/core/decorators'
+import { bind } from 'src/core/base/decorators'
 import type { SessionStore } from '../../session/session-store'
 import { showSource } from './source-stores'
 import type { ShownSource, ViewerSource } from './viewer-source'

@@ -1,4 +1,4 @@
-import { bind, log } from 'src/core/decorators'
+import { bind, log } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import { AttachmentType } from 'src/core/media/file-types'
 import { FileOpener } from 'src/core/plugins/file-opener'

@@ -1,6 +1,6 @@
 import { actionBound, observable } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { whenIdle } from 'src/core/loading/program-parts'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { within } from 'src/core/plugins/http'

@@ -1,5 +1,5 @@
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer/viewer-sources'
 import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
 import { ViewerAction, type ViewerBind, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'

@@ -1,5 +1,5 @@
-import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import { VIEWER_BIND_SETTINGS_GROUPS } from 'src/core/viewer/viewer-tables'
 import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'

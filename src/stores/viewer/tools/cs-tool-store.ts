@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import type { ViewerAction, ViewerBind, ViewerMouseTool } from 'src/core/viewer/viewer-tools'
 import { type FrameRate, readFrameRate } from 'src/imaging/pixels/frame-rate'
 import { type HeldTools, ImageTools } from 'src/imaging/pixels/tools'

@@ -1,6 +1,6 @@
 import { observable } from 'mobx'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { AttachmentType } from 'src/core/media/file-types'
 import { TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'

@@ -1,6 +1,6 @@
 import { actionBound, observable } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { within } from 'src/core/plugins/http'
 import { type TileName, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { MarkedImage, ShownSource } from '../sources/viewer-source'

@@ -1,6 +1,6 @@
 import { actionBound, observableRef } from 'mobx'
-import { BaseStore, makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { BaseStore, makeTraceId } from 'src/core/base/base-store'
+import { bind, log } from 'src/core/base/decorators'
 import { makeDefaultFileName } from 'src/core/media/default-file-name'
 import { AttachmentType, JPEG_MIME } from 'src/core/media/file-types'
 import { type TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'

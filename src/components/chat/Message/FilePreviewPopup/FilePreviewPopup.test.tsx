@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { AttachmentType } from 'src/core/media/file-types'
 import type { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'

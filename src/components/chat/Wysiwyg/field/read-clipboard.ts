@@ -1,4 +1,4 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base/base-store'
 import { Environment } from 'src/core/environment/environment'
 
 /** For the menus: keys and the browser's own menu bring the data with them. */

@@ -1,4 +1,4 @@
-import type { ErrorEntry } from './failures/error-queues'
+import type { ErrorEntry } from '../failures/error-queues'
 
 export enum LocalEventType {
   Error = 'Error',

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { BaseStore } from './base-store'
 import { RAM, appDebug } from './debug'
 import { bind, log } from './decorators'
-import { NotificationType } from './failures/error-queues'
+import { NotificationType } from '../failures/error-queues'
 import { LocalEvents, LocalEventType } from './local-events'
 import { PanelId } from './panel-id'
 

@@ -1,6 +1,6 @@
 import { DebugSection, RAM, report } from './debug'
 import { bind } from './decorators'
-import { type ErrorEntry, ErrorQueues, filterQueue } from './failures/error-queues'
+import { type ErrorEntry, ErrorQueues, filterQueue } from '../failures/error-queues'
 import { type LocalEventSubscription, LocalEvents, LocalEventType } from './local-events'
 
 /** What a store needs of the signalling client to listen on a channel. */
