@@ -119,6 +119,23 @@ describe('all files of a message', () => {
   })
 })
 
+describe('a program that calls itself a document', () => {
+  const program = { id: '1', name: 'Befund.pdf.EXE. ', attachmentType: AttachmentType.PDF }
+
+  it.each([
+    ['alone', () => store.saveFile(program as FileRecord)],
+    ['with others', () => store.saveAllFiles(messageWith({ id: '2', name: 'a.pdf' }, program))],
+  ])('is asked about, %s', async (_, save) => {
+    const getUrl = vi.spyOn(session.db.files, 'getFileUrl')
+    const prepare = vi.spyOn(desktopApi.files, 'preSaveAllFiles').mockResolvedValue(null as never)
+    const saving = save()
+    expect(store.oUnknownFileWarnResolver).not.toBeNull()
+    store.rejectUnknownFileWarn()
+    await saving
+    expect([getUrl.mock.calls, prepare.mock.calls]).toEqual([[], []])
+  })
+})
+
 it('a file that is gone is not saved without a word', async () => {
   vi.spyOn(session.db.files, 'getFileUrl').mockResolvedValue('')
   await store.saveFile({ name: 'a.pdf', attachmentType: AttachmentType.Image } as FileRecord)

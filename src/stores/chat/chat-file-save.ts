@@ -10,7 +10,7 @@ import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FileRecord } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
-import { makeNamesUnique, toFileName } from './file-names'
+import { isProgramName, makeNamesUnique, toFileName } from './file-names'
 import type { MessageViewModel } from './message-view-model'
 
 const MIB = 1024 ** 2
@@ -23,9 +23,12 @@ type SaveFilePicker = (options: { startIn: string; suggestedName: string }) => P
 /** The user has closed the dialog. */
 const isAbort = (error: unknown) => (error as Error | undefined)?.name === 'AbortError'
 
+const needsQuestion = ({ attachmentType, name }: Pick<FileRecord, 'attachmentType' | 'name'>) =>
+  attachmentType === AttachmentType.Unknown || isProgramName(name)
+
 /** Copies received and sent files to where the user wants them. */
 export class ChatFileSave extends BaseStore {
-  /** Answers whether a file of unknown kind is saved. */
+  /** Answers whether a file of unknown kind, or a program, is saved. */
   @observableRef accessor oUnknownFileWarnResolver: ((save: boolean) => void) | null = null
   @observableRef accessor oOverwriteFile: { name: string; resolve(overwrite: boolean): void } | null = null
   @observableRef accessor oFileSaveProgress: { name: string; percentage: number } | null = null
@@ -44,8 +47,8 @@ export class ChatFileSave extends BaseStore {
   }
 
   @bind @log('file') async saveFile(file: FileRecord): Promise<void> {
-    const { attachmentType, dir, hash, type: mimeType } = file
-    if (attachmentType === AttachmentType.Unknown && !(await this.continueWithUnknownFile())) return
+    const { dir, hash, type: mimeType } = file
+    if (needsQuestion(file) && !(await this.continueWithUnknownFile())) return
     const fileName = toFileName(file.name)
     if (Environment.isMobileApp && this.files instanceof FilesApiCommon) {
       return this.files.downloadFiles([{ fileName, mimeType, dir, hash }])
@@ -61,8 +64,7 @@ export class ChatFileSave extends BaseStore {
   @bind @log('message') async saveAllFiles(message: MessageViewModel): Promise<void> {
     const models = [...message.oFilesMap.values()]
     if (!models.length) return
-    const hasUnknown = models.some(({ data }) => data.attachmentType === AttachmentType.Unknown)
-    if (hasUnknown && !(await this.continueWithUnknownFile())) return
+    if (models.some(({ data }) => needsQuestion(data)) && !(await this.continueWithUnknownFile())) return
     const names = makeNamesUnique(models.map(({ data }) => toFileName(data.name)))
     const files = models.flatMap(({ data, oDir }, i) =>
       oDir ? [{ id: data.id, dir: oDir, hash: data.hash, mimeType: data.type, size: data.size, name: names[i] }] : [],

@@ -2,6 +2,9 @@
 const FORBIDDEN = /[\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069<>:"/\\|?*]/gu
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\..*)?$/i
 const MAX_LENGTH = 200
+/** A press on such a file runs it, on one system or another. */
+const PROGRAM =
+  /\.(apk|app|appimage|appref-ms|bat|chm|cmd|com|command|cpl|deb|desktop|dmg|exe|hta|jar|jse?|lnk|ms[ci]|msix|pif|pkg|ps1|reg|rpm|run|scr|sh|url|vb[es]?|ws[fh])$/i
 
 function trimEnd(name: string): string {
   let end = name.length
@@ -17,6 +20,9 @@ export function toFileName(name: string): string {
   const short = bare.length > MAX_LENGTH ? trimEnd(bare.slice(0, MAX_LENGTH - extension.length)) + extension : bare
   return !short || RESERVED.test(short) ? `_${short}` : short
 }
+
+/** Whatever its sender says that it is. */
+export const isProgramName = (name: string): boolean => PROGRAM.test(toFileName(name))
 
 /** Of two files of one name the second would be written over the first; letters that differ only in size are the same. */
 export function makeNamesUnique(names: readonly string[]): string[] {
