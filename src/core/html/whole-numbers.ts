@@ -22,20 +22,22 @@ const JOINED = 'joinedNumber'
 const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
 const DATE = [
   `${DIGIT}{1,2}[./]${DIGIT}{1,2}[./]${DIGIT}{2,4}`,
-  `${DIGIT}{4}-${DIGIT}{2}-${DIGIT}{2}`,
+  `${DIGIT}{4}[-/]${DIGIT}{2}[-/]${DIGIT}{2}`,
   `(?<!-)${DIGIT}{1,2}-${DIGIT}{1,2}-(?:19|20)${DIGIT}{2}`,
 ].join('|')
+/** Before thousands, as in "1:10 000" or "12,5/1 000 mg"; "01/05 500" is a date and a dose. */
+const SHARE = `(?:1[:/]|${DIGIT}{3,}/|${DIGIT}+(?:[.,]${DIGIT}+)?/(?=${DIGIT}{1,3}[ \\u2009]000))?`
 const VALUE = [
-  `(?:1[:/])?(?!0)${DIGIT}{1,3}(?:[ \\u2009]${DIGIT}{3}){1,3}(?!${DIGIT})(?:[.,]${DIGIT}+)?`, // 12 500; 1:10 000
+  `${SHARE}(?!0)${DIGIT}{1,3}(?:[ \\u2009]${DIGIT}{3}){1,3}(?!${DIGIT})(?:[.,]${DIGIT}+)?`, // 12 500; 1:10 000
   `${DIGIT}+[ \\u2009](?:[¼-¾]|${DIGIT}/${DIGIT}(?!/))`, // 1 1/2
   `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`,
 ].join('|')
 const NUMBERS = new RegExp(`(?<!${DIGIT})(?:(?<date>(?:${DATE})(?![.,:/]?${DIGIT}))|${VALUE})`, 'g')
 
 /** Between the doses of a plan, or two dates. */
-const JOINT = /^[ \u00a0]?[-–—－/／][ \u00a0]?$/
+const JOINT = /^\.?[ \u00a0]?[-–—－~～〜/／][ \u00a0]?$/
 /** Between Japanese digits, browsers break a line as between words. */
-const PARTED = /[-–—－\s．，：／]|[０-９]./
+const PARTED = /[-–—－~～〜\s．，：／]|[０-９]./
 
 /** What is longer may be broken at a joint: a phone would not show it whole. */
 const MAX_LENGTH = 30
@@ -48,8 +50,9 @@ function findNumbers(text: string): Part[] {
     const end = start + number.length
     const isDate = groups?.date !== undefined
     const last = found.at(-1)
-    const isNext = last?.isDate === isDate && JOINT.test(text.slice(last.end, start))
-    if (isNext && end - last.start <= MAX_LENGTH) last.end = end
+    // A day joins the date behind it, as in "12-14.05.2031"; a dose joins no date before it.
+    const isNext = last && (isDate || !last.isDate) && JOINT.test(text.slice(last.end, start))
+    if (isNext && end - last.start <= MAX_LENGTH) Object.assign(last, { end, isDate })
     else if (number.length <= MAX_LENGTH) found.push({ start, end, isDate })
   }
   return found.filter(({ start, end }) => PARTED.test(text.slice(start, end)))
