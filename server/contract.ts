@@ -1,3 +1,4 @@
+import type { AppUpdatePayload } from 'src/api/socket-messages'
 import type { News, NewsContent } from 'src/api/signals'
 
 /** What the REST side asks of the signalling side. */
@@ -40,7 +41,7 @@ export interface Directory {
   /** Invited, but not registered yet: nobody knows whether they will want to be asked. */
   isExpected(userId: string): boolean
   /** The versions announced with "c:aui". */
-  versions(): { min: string; minSilent: string; max: string; gsVersion: number; tpVersion: number; vtVersion: number }
+  versions(): AppUpdatePayload
   /**
    * The device that receives what others send, the user's choice before the automatic one, among those online.
    * An exchange server is given as "EX_" and a JSON text with the field `deviceId`.

@@ -40,12 +40,6 @@ const TURN_CREDENTIALS_MS = 12 * 60 * 60 * 1000
 const MAX_MESSAGE_BYTES = 256 * 1024
 const CALLS_CHECK_MS = 1000
 
-const STATUS_MESSAGES: Record<StatusKind, { type: CommonSocketMessage & keyof News; field: string }> = {
-  user: { type: CommonSocketMessage.UserStatusIn, field: 'status' },
-  com: { type: CommonSocketMessage.ComStatusIn, field: 'status' },
-  device: { type: CommonSocketMessage.ActiveDeviceStatusIn, field: 'deviceId' },
-}
-
 type OwnType = Exclude<IncomingType, CallType>
 type Handlers = { [T in OwnType]: (session: Session, payload: Incoming<T>) => void }
 
@@ -88,8 +82,10 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     return isPermitted && users.has(targetId) ? directory.activeDevice(targetId, onlineDevices(targetId)) : null
   }
   const watchers = createWatchers<Session>(statusOf, (session, kind, userId, status) => {
-    const { type, field } = STATUS_MESSAGES[kind]
-    emit(session, type, { userId, [field]: status })
+    if (typeof status !== 'boolean')
+      emit(session, CommonSocketMessage.ActiveDeviceStatusIn, { userId, deviceId: status })
+    else if (kind === 'user') emit(session, CommonSocketMessage.UserStatusIn, { userId, status })
+    else emit(session, CommonSocketMessage.ComStatusIn, { userId, status })
   })
 
   const requestCommunication = (fromUserId: string, userId: string) => {

@@ -1,4 +1,5 @@
-import { isRecord } from 'src/core/validation/is-record'
+import { matching, optional } from 'src/core/validation/more-readers'
+import { allFit, having, orNull } from 'src/core/validation/readers'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 
 /** A picture, and the film that it stands for. */
@@ -9,17 +10,15 @@ const MAX_ITEMS = 100
 const NAME = /^[\w-]+\.(?:jpg|jpeg|png|webp)$/
 const FILM_NAME = /^[\w-]+-v\.mp4$/
 
-const matches = (name: unknown, pattern: RegExp): name is string => typeof name === 'string' && pattern.test(name)
+const readItems = having<{ items: { picture: string; video?: string }[] }>({
+  items: allFit(having({ picture: matching(NAME), video: optional(matching(FILM_NAME)) })),
+})
 
 /** What of a catalogue can be used. */
-export function checkCatalogue(catalogue: unknown): BackgroundFiles[] {
-  const items = isRecord(catalogue) && Array.isArray(catalogue.items) ? catalogue.items.slice(0, MAX_ITEMS) : []
-  return items.filter(isRecord).flatMap(({ picture, video }) => {
-    if (!matches(picture, NAME)) return []
-    if (video === undefined) return [{ picture }]
-    return matches(video, FILM_NAME) ? [{ picture, film: video }] : []
-  })
-}
+export const checkCatalogue = (catalogue: unknown): BackgroundFiles[] =>
+  (orNull(() => readItems(catalogue))?.items ?? [])
+    .slice(0, MAX_ITEMS)
+    .map(({ picture, video }) => (video ? { picture, film: video } : { picture }))
 
 export async function readCatalogue(folder: string): Promise<BackgroundFiles[]> {
   const file = await getBlobFromUrl(`${folder}catalogue.json?v=${crypto.randomUUID()}`)

@@ -20,7 +20,8 @@ type Active = { index: number; byKey: boolean }
 
 /**
  * The keyboard and the open list of everything that drops down. The focus stays on the control. Of thousands of options
- * only those in view are drawn; `@ariakit/react` doesn't export the library's own part for that, `SelectRenderer`.
+ * only those in view are drawn; `@ariakit/react` doesn't export the library's own part for that, `SelectRenderer`, and its
+ * popover alone doubles what opening such a list costs.
  */
 export function useDropdown({ options, chosen, searchable, disabled, onChoose, onOpenChange }: Config) {
   const listId = useId()
