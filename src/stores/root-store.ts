@@ -21,7 +21,7 @@ import { NotificationsStore } from './notifications-store'
 import { SessionsStore } from './sessions-store'
 import type { SavedLogins } from './settings/haystack-service'
 import { SettingsStore } from './settings/settings-store'
-import type { IframeQidoComStore } from './study-host/iframe-qido-com-store'
+import type { IframeQidoComStore } from './study-search/iframe-qido-com-store'
 import { UpdatesStore } from './updates-store'
 
 /** A link that takes longer shows its screen later. */
