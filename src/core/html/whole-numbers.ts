@@ -29,15 +29,17 @@ const DATE = [
 const SHARE = `(?:1[:/]|${DIGIT}{3,}/|${DIGIT}+(?:[.,]${DIGIT}+)?/(?=${DIGIT}{1,3}[ \\u2009]000))?`
 const VALUE = [
   `${SHARE}(?!0)${DIGIT}{1,3}(?:[ \\u2009]${DIGIT}{3}){1,3}(?!${DIGIT})(?:[.,]${DIGIT}+)?`, // 12 500; 1:10 000
-  `${DIGIT}+[ \\u2009](?:[¼-¾]|${DIGIT}/${DIGIT}(?!/))`, // 1 1/2
+  `${DIGIT}+[ \\u2009](?:[¼-¾]|${DIGIT}/${DIGIT}(?![/\\d]))`, // 1 1/2
   `${DIGIT}(?:(?:${DIGIT}|[.,:/٫٬．，：／])*${DIGIT})?`,
 ].join('|')
-const NUMBERS = new RegExp(`(?<!${DIGIT})(?:(?<date>(?:${DATE})(?![.,:/]?${DIGIT}))|${VALUE})`, 'g')
+/** Browsers end a line behind a dash, which office programs make of a minus. */
+const MINUS = '(?:(?<=^|[\\s(:=<>≤≥])[–−])?'
+const NUMBERS = new RegExp(`${MINUS}(?<!${DIGIT})(?:(?<date>(?:${DATE})(?![.,:/]?${DIGIT}))|${VALUE})`, 'g')
 
 /** Between the doses of a plan, or two dates. */
-const JOINT = /^\.?[ \u00a0]?[-–—－~～〜/／][ \u00a0]?$/
+const JOINT = /^\.?[ \u00a0]?[-‐–—－~～〜/／][ \u00a0]?$/
 /** Between Japanese digits, browsers break a line as between words. */
-const PARTED = /[-–—－~～〜\s．，：／]|[０-９]./
+const PARTED = /[-‐–—－−~～〜\s．，：／]|[０-９]./
 
 /** What is longer may be broken at a joint: a phone would not show it whole. */
 const MAX_LENGTH = 30
