@@ -1,3 +1,4 @@
+import { removeTurns } from '../html/number-order'
 import { i18n } from '../language/i18n'
 import { Language } from '../language/languages'
 
@@ -45,8 +46,7 @@ function decodeOldText(bytes: Uint8Array): string {
   return isWestern ? new TextDecoder(WESTERN).decode(bytes) : text
 }
 
-/** The start of a text file in letters; null for bytes that are no text. */
-export function decodeText(bytes: Uint8Array): string | null {
+function decode(bytes: Uint8Array): string | null {
   const marked = MARKS.find(([, ...mark]) => mark.every((byte, i) => bytes[i] === byte))
   if (marked) return new TextDecoder(marked[0]).decode(bytes, { stream: true })
   if (bytes.includes(0)) return null
@@ -56,4 +56,10 @@ export function decodeText(bytes: Uint8Array): string | null {
   } catch {
     return decodeOldText(bytes)
   }
+}
+
+/** The start of a text file in letters, in the order in which they are read; null for bytes that are no text. */
+export function decodeText(bytes: Uint8Array): string | null {
+  const text = decode(bytes)
+  return text && removeTurns(text)
 }

@@ -1,4 +1,5 @@
 import type { DataSet } from 'dicom-parser'
+import { removeTurns } from 'src/core/html/number-order'
 import { DICOM_TAGS } from './dicom-tags'
 import { decodeDicomText } from './dicom-text'
 
@@ -26,11 +27,11 @@ function getCharacterSet(dataset: DataSet): string {
     : (outerCharacterSets.get(dataset) ?? '')
 }
 
-/** The whole value as it was written, in the file's own character set. */
+/** The whole value, in the file's own character set, and in the order in which it is read. */
 export function readText(dataset: DataSet, tag: string): string {
   const bytes = getBytes(dataset, tag)
   if (!bytes?.length) return ''
-  return decodeDicomText(withoutPadding(bytes), getCharacterSet(dataset), dataset.elements[tag].vr).trim()
+  return removeTurns(decodeDicomText(withoutPadding(bytes), getCharacterSet(dataset), dataset.elements[tag].vr)).trim()
 }
 
 /** Whether bytes stand in an element that nobody could read as a text. */

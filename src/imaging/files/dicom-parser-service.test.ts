@@ -26,6 +26,14 @@ const SLICE: DicomElements = {
   [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', Uint8Array.of(1, 2)],
 }
 
+test('numbers are read in the order in which they are written', async () => {
+  const dose: DicomElements = {
+    [DICOM_TAGS.SPECIFIC_CHARACTER_SET]: ['CS', 'ISO_IR 192'],
+    [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', '\u202e52 mg'],
+  }
+  expect((await read(dose)).getString(DICOM_TAGS.SR_TEXT_VALUE)).toBe('52 mg')
+})
+
 test.each(Object.entries(SYNTAX))('reads the same from %s files', async (name, syntax) => {
   const service = await read(SLICE, syntax)
   expect(service.getString(DICOM_TAGS.PATIENT_NAME)).toBe('Şahin Gül')

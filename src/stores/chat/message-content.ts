@@ -1,4 +1,4 @@
-import { readLines } from 'src/core/html/number-order'
+import { readLines, removeTurns } from 'src/core/html/number-order'
 import { LINK, PICTURE } from './clean-content'
 
 type LinkPreviewData = {
@@ -20,7 +20,7 @@ export function findLinks(content: HTMLElement): Map<string, LinkEntry> {
   const elements = content.querySelectorAll<HTMLElement>('[data-link-preview-url]')
   return new Map(
     Array.from(elements).flatMap((el, i): [string, LinkEntry][] => {
-      const read = (name: string) => el.getAttribute(`data-link-preview-${name}`) ?? ''
+      const read = (name: string) => removeTurns(el.getAttribute(`data-link-preview-${name}`) ?? '')
       const url = read('url')
       if (!LINK.test(url)) return []
       const texts = Object.entries(PREVIEW_TEXTS).filter(([, name]) => read(name))

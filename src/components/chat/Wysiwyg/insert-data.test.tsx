@@ -36,12 +36,13 @@ const session = {
   userSettingsStore: { oGenerateThumb: false, oAskGeneratePreview: false },
   communicationStore,
 }
+const root = { settingsStore: { oGeneralSettings: { maxCharactersCount: 1000 } } } as unknown
 const report = vi.fn()
 
 let editor: EditorStore
 beforeEach(() => {
   LocalEvents.subscribe({ type: LocalEventType.Error, callback: report })
-  editor = new EditorStore({} as RootStore, session as unknown as SessionStore)
+  editor = new EditorStore(root as RootStore, session as unknown as SessionStore)
   editor.restore('<p>Take 5</p><p>Bye</p>', new Map())
   editor.setEditor(createTestField())
 })
@@ -139,6 +140,14 @@ test('files that come one after the other, also from two drops, stand together, 
   field.insertHtml('and ')
   editor.updateContent()
   expect(read()).toMatch(/^Take \[photo\] \[series\] \[report\] and 5/)
+})
+
+test('a dose in a pasted text is read as it will be sent', async () => {
+  const getData = (type: string) => (type === 'text/plain' ? '\u202e52 mg' : '')
+  const data = { types: ['text/plain'], files: [], items: [], getData }
+  await insertData(editor, data as unknown as DataTransfer)
+  expect(read()).toContain('52 mg')
+  expect(read()).not.toContain('\u202e')
 })
 
 test('a file is copied from a message that has been sent, but is not stored yet', async () => {

@@ -1,6 +1,7 @@
 import { BaseStore } from 'src/core/base/base-store'
 import { readOwnHtml } from 'src/core/html/clipboard-html'
 import { LINE_BREAK } from 'src/core/html/lines'
+import { removeTurns } from 'src/core/html/number-order'
 import { isOpenableUrl } from 'src/core/addresses/external-url'
 import { parseHtml } from 'src/stores/editor/draft-html'
 import { type AddedFile, reportLate } from 'src/stores/editor/editor-files-store'
@@ -66,7 +67,7 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const insert = editorStore.keepCaret()
   const insertFiles = editorStore._editorFilesStore.keepPlace()
   const insertText = () => {
-    if (!refuseTooLong(editorStore, text)) insert(markUpPlainText(text))
+    if (!refuseTooLong(editorStore, text)) insert(markUpPlainText(removeTurns(text)))
   }
   if (text && !html && !own && !files.length && !isOnPhone) return insertText()
 
