@@ -41,7 +41,21 @@ const drawing = (name: string, text: string): inside.SampleFile => ({
 
 const longText = content('TEXT', 'Report', { [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', 'a\n'.repeat(1e6)] })
 
+const PDF_PAGE = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>'
+/** Between its two pages it claims to have a hundred million others. */
+const PDF_OBJECTS = [
+  '<</Type/Catalog/Pages 2 0 R>>',
+  '<</Type/Pages/Count 100000000/Kids[3 0 R 4 0 R 5 0 R]>>',
+  PDF_PAGE,
+  '<</Type/Pages/Count 99999998/Kids[]>>',
+  PDF_PAGE,
+]
+
 const FILES: inside.SampleFile[] = [
+  {
+    ...{ name: 'pages.pdf', type: 'application/pdf', kind: 'PDF' },
+    content: `%PDF-1.4\n${PDF_OBJECTS.map((object, i) => `${i + 1} 0 obj${object}endobj\n`).join('')}trailer<</Root 1 0 R>>`,
+  },
   drawing('bracket', draw(repeat('p)'))),
   drawing('declared', draw(repeat('p'), '<?xml version="1.0" encoding="utf-16"?>')),
   drawing(

@@ -26,6 +26,9 @@ class Additions {
 const READ_AT_ONCE = 32 * 1024 ** 2
 const PIECE_SIZE = 256 * 1024
 
+/** A document only claims how many it has. Each takes its place in the viewer. */
+const MAX_PAGES = 10_000
+
 type ReadPart = (start: number, length: number) => Promise<Blob | null>
 
 async function givePart(transport: PDFDataRangeTransport, read: ReadPart, start: number, end: number) {
@@ -111,6 +114,7 @@ export async function openPdf(
       disableStream: true,
     })
     const document = await task.promise
+    if (document.numPages > MAX_PAGES) throw new Error(`It claims to have ${document.numPages} pages`)
     whenIdle(preparePdf)
     return signal.aborted ? null : { document, library }
   } catch (error) {
