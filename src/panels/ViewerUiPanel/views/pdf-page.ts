@@ -15,6 +15,9 @@ async function isDrawn({ promise }: RenderTask): Promise<boolean> {
   }
 }
 
+/** A page can name one link a million times. */
+const MAX_LINKS = 5000
+
 type Link = { subtype: string; rect: number[]; url?: string; dest?: unknown }
 
 /** One page: an empty sheet until somebody comes near. */
@@ -148,7 +151,7 @@ export class PdfPage {
       container: text,
       viewport,
     }).render()
-    for (const link of (await page.getAnnotations()) as Link[]) {
+    for (const link of ((await page.getAnnotations()) as Link[]).slice(0, MAX_LINKS)) {
       if (link.subtype !== 'Link' || !(link.url || link.dest)) continue
       const [left, bottom, right, top] = link.rect
       const [x1, y1] = viewport.convertToViewportPoint(left, bottom) as number[]
