@@ -7,7 +7,8 @@ import { replyJson, readBody } from './reply'
 import type { Services } from './services'
 import type { Versions } from './versions'
 
-const MAX_LOGGED = 500
+/** More than a file of tests brings about: they count what is in the log. */
+const MAX_LOGGED = 5000
 const LOCAL_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 const forced = z.strictObject({
