@@ -103,7 +103,7 @@ describe.each(TEST_ENGINES)('databases $name', ({ name, start }) => {
   it.each([
     { schema: PRIVATE_DB_SCHEMA.withSearch, version: 23, columns: { Contact: 40, Message: 18, MessageReceiver: 8 } },
     { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 23, columns: { File: 9, DicomMetadata: 18, MessageFts: 1 } },
-    { schema: JOBS_DB_SCHEMA, version: 8, columns: { Job: 15 } },
+    { schema: JOBS_DB_SCHEMA, version: 9, columns: { Job: 16 } },
     { schema: PUBLIC_DB_SCHEMA, version: 1, columns: { Setting: 2 } },
   ])('makes a new database of version $version', async ({ schema, version, columns }) => {
     const db = await open(schema)

@@ -27,4 +27,5 @@ export const JOBS_DB_SCHEMA: UpgradeStep[] = [
   { toVersion: 6, statements: ['ALTER TABLE Job ADD COLUMN readIds TEXT'] },
   { toVersion: 7, statements: ['ALTER TABLE Job ADD COLUMN isUrgent INTEGER'] },
   { toVersion: 8, statements: ['ALTER TABLE Job ADD COLUMN ended TEXT'] },
+  { toVersion: 9, statements: ['ALTER TABLE Job ADD COLUMN isAnew INTEGER'] },
 ]

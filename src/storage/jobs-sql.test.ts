@@ -16,6 +16,7 @@ const JOBS: Job[] = [
     messageId: 'message',
     receiverId: 'receiver',
     takenBy: 'desk',
+    isAnew: true,
   },
   { ...base, id: '2', type: JobType.SyncQmailToInternalDevice, messageId: 'message', senderId: 'sender', priority: 3 },
   {

@@ -212,6 +212,8 @@ export type Job = JobBase &
         isDirect?: boolean
         /** The own device that delivers it: it rests here until that one has told what has come of it. */
         takenBy?: string
+        /** Has failed on another own device, and is tried again here: all own devices hear when it arrives. */
+        isAnew?: boolean
         /** Of these messages a part is still on its way to this device: it rests. Held in memory only. */
         lacks?: { messagesIds: readonly string[]; since: number }
       }

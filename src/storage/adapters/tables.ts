@@ -111,7 +111,14 @@ export const File = {
 }
 
 const job = rowMapper<
-  Job & { deliverTime?: number; takenBy?: string; readIds?: readonly string[]; isUrgent?: boolean; ended?: object }
+  Job & {
+    deliverTime?: number
+    takenBy?: string
+    readIds?: readonly string[]
+    isUrgent?: boolean
+    ended?: object
+    isAnew?: boolean
+  }
 >({
   id: 'fixed',
   type: 'fixed',
@@ -128,6 +135,7 @@ const job = rowMapper<
   readIds: 'json',
   isUrgent: 'bool',
   ended: 'json',
+  isAnew: 'bool',
   isDirect: 'not stored',
   lacks: 'not stored',
   failed: 'not stored',
@@ -137,7 +145,7 @@ const job = rowMapper<
 
 /** What a job of each type carries beside its device. */
 const JOB_FIELDS: Record<JobType, string[]> = {
-  [JobType.DeliverQmailToExternalUser]: ['messageId', 'receiverId', 'takenBy'],
+  [JobType.DeliverQmailToExternalUser]: ['messageId', 'receiverId', 'takenBy', 'isAnew'],
   [JobType.SyncQmailToInternalDevice]: ['messageId', 'senderId'],
   [JobType.SyncQmailStatusesToInternalDevice]: ['messageId', 'readIds', 'isUrgent', 'ended'],
   [JobType.SyncContactBooksToInternalDevice]: [],
@@ -153,7 +161,8 @@ function pickJobFields<T extends Job>(record: T): T {
 export const JobTable = {
   objectToRow: (record: Job) => job.objectToRow(pickJobFields(record)),
   rowToObject(row: SQLRow): Job {
-    const { sentPush, ...record } = pickJobFields(job.rowToObject(row))
-    return { ...record, priority: row.priority ?? null, ...(sentPush && { sentPush }) } as Job
+    const { sentPush, isAnew, ...record } = pickJobFields(job.rowToObject(row))
+    const marks = { ...(sentPush && { sentPush }), ...(isAnew && { isAnew }) }
+    return { ...record, priority: row.priority ?? null, ...marks } as Job
   },
 }

@@ -126,7 +126,8 @@ export class JobEnds {
     const ended = [job, ...others]
     const time = getServerTime(this.session)
     await this.session.communicationStore.updateMessageReceiverDeliverTime(messageId, receiverId, time)
-    return [this.registerStatusJobs(job), ended.map(({ id }) => id)]
+    const news = [...this.registerStatusJobs(job), ...this.getNewsFor(messageId, this.listUninformed(job))]
+    return [news, ended.map(({ id }) => id)]
   }
 
   private registerStatusJobs({ messageId, deviceId, takenBy }: Delivery): Job[] {
@@ -183,6 +184,17 @@ export class JobEnds {
     return this.session.devicesStore?.cMyTransmitDevice?.deviceId
   }
 
+  private get otherDevicesIds(): string[] {
+    const { devicesStore } = this.session
+    const ownId = devicesStore?.cCurrentDevice?.deviceId
+    return [...(devicesStore?.oDevices.keys() ?? [])].filter(id => id !== ownId)
+  }
+
+  /** Where it was written it may still read that it has failed, and no copies may be kept there. */
+  private listUninformed({ isAnew }: Delivery): string[] {
+    return isAnew ? this.otherDevicesIds : []
+  }
+
   private getSenderOf(job: Job): JobSender | null {
     const sender = this.getSender()
     return sender?.job.id === job.id && !sender.destroyed ? sender : null
@@ -228,7 +240,8 @@ export class JobEnds {
   @bind @log('messageId', 'receiversIds') async deliverAnew(messageId: string, receiversIds: readonly string[]) {
     await this.registry.whileBusy(async () => {
       const news = this.maker.getSyncJobs(NEWS, messageId)
-      const createJobs = [...news, ...this.maker.getSendJobs(messageId, receiversIds)]
+      const deliveries = this.maker.getSendJobs(messageId, receiversIds).map(job => ({ ...job, isAnew: true }))
+      const createJobs = [...news, ...deliveries]
       createJobs.forEach(this.registry.registerPendingJob)
       const statusesUpdates = receiversIds.map(receiverId => ({ messageId, receiverId, status: null }))
       await this.executePostActions({ statusesUpdates, createJobs, deleteJobs: [] })
@@ -341,7 +354,7 @@ export class JobEnds {
         isTold && isDelivery(job)
           ? this.getNewsFor(
               job.messageId,
-              [job.deviceId, job.takenBy, delivererId].filter(id => id !== fromDeviceId),
+              [job.deviceId, job.takenBy, delivererId, ...this.listUninformed(job)].filter(id => id !== fromDeviceId),
               true,
             )
           : [],
@@ -357,9 +370,7 @@ export class JobEnds {
    */
   async tellOfEnds(ends: ReadonlyMap<string, DeliverStatusesMap>): Promise<void> {
     if (!ends.size) return
-    const { devicesStore } = this.session
-    const ownId = devicesStore?.cCurrentDevice?.deviceId
-    const devicesIds = [...(devicesStore?.oDevices.keys() ?? [])].filter(id => id !== ownId)
+    const devicesIds = this.otherDevicesIds
     const actions = this.registry.change(() =>
       [...ends].map(([messageId, statuses]) => {
         const untold = this.registry.messageIndex.list(messageId).filter(isNews)

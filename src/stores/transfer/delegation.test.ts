@@ -672,6 +672,33 @@ it('what has failed on the device that delivers is tried again on either device'
   expect(desk.session.jobsManagerStore.cFailedJobsCount.total).toBe(0)
 })
 
+it.each([
+  { where: 'on the device that delivers', isDeliverer: true },
+  { where: 'on a third one', isDeliverer: false },
+])('what is tried again $where, and arrives, reads so where it was written, too', async ({ isDeliverer }) => {
+  const tablet = await world.addDevice(ANNA)
+  // The phone keeps no copies.
+  desk.roles = { copies: [tablet.deviceId], transmitter: desk.deviceId }
+  tablet.roles = { copies: [desk.deviceId], transmitter: desk.deviceId }
+  await phone.start()
+  const id = await phone.write([BEN])
+  await world.rest()
+  const { executeWithChunks, messageReceiverIndex } = phone.session.jobsManagerStore
+  const [job] = messageReceiverIndex.list(`${id}-${BEN}`)
+  await executeWithChunks([{ method: 'failJob', job }])
+  for (const device of [desk, tablet]) await device.start()
+  await world.settle()
+  const devices = [phone, desk, tablet]
+  for (const device of devices) expect(await readStatuses(device, id)).toEqual({ [BEN]: DeliverStatus.Failed })
+  const place = isDeliverer ? desk : tablet
+  await place.session.jobsManagerStore.ends.deliverAnew(id, [BEN])
+  place.kill()
+  for (const device of [place, ben]) await device.start()
+  await world.settle()
+  for (const device of devices) expect(await readStatuses(device, id)).toEqual({ [BEN]: expect.any(Number) })
+  expect(phone.session.jobsManagerStore.cFailedJobsCount.total).toBe(0)
+})
+
 it('a delivery that was stopped on the device that makes it is no longer waited for, however early that is heard', async () => {
   await phone.start()
   await desk.start()
