@@ -51,11 +51,25 @@ const PDF_OBJECTS = [
   PDF_PAGE,
 ]
 
+const writePdf = (objects: readonly (string | Buffer)[]) =>
+  Buffer.concat([
+    Buffer.from('%PDF-1.4\n'),
+    ...objects.flatMap((object, i) => [`${i + 1} 0 obj`, object, 'endobj\n'].map(part => Buffer.from(part as string))),
+    Buffer.from('trailer<</Root 1 0 R>>'),
+  ])
+
+/** A page whose text begins with a list of 20 million numbers. */
+function writeLongList() {
+  const list = deflateSync(`[${'0 '.repeat(2e7)}`)
+  const page = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R>>'
+  const head = `<</Filter/FlateDecode/Length ${list.length}>>stream\n`
+  const text = Buffer.concat([Buffer.from(head), list, Buffer.from('\nendstream ')])
+  return writePdf(['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Count 1/Kids[3 0 R]>>', page, text])
+}
+
 const FILES: inside.SampleFile[] = [
-  {
-    ...{ name: 'pages.pdf', type: 'application/pdf', kind: 'PDF' },
-    content: `%PDF-1.4\n${PDF_OBJECTS.map((object, i) => `${i + 1} 0 obj${object}endobj\n`).join('')}trailer<</Root 1 0 R>>`,
-  },
+  { ...{ name: 'pages.pdf', type: 'application/pdf', kind: 'PDF' }, content: writePdf(PDF_OBJECTS) },
+  { ...{ name: 'list.pdf', type: 'application/pdf', kind: 'PDF' }, content: writeLongList() },
   drawing('bracket', draw(repeat('p)'))),
   drawing('declared', draw(repeat('p'), '<?xml version="1.0" encoding="utf-16"?>')),
   drawing(

@@ -2,7 +2,11 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import * as changes from './imaging-toolkit.ts'
 
-const FOLDERS = ['@cornerstonejs/dicom-image-loader/dist/esm', '@kitware/vtk.js/Rendering/OpenGL']
+const FOLDERS = [
+  '@cornerstonejs/dicom-image-loader/dist/esm',
+  '@kitware/vtk.js/Rendering/OpenGL',
+  'pdfjs-dist/legacy/build',
+]
 const files = FOLDERS.flatMap(folder => {
   const names = readdirSync(`node_modules/${folder}`, { recursive: true }) as string[]
   return names.map(name => `${folder}/${name}`.replaceAll('\\', '/'))

@@ -1,4 +1,4 @@
-// Changes the code of Cornerstone and of vtk.js, which draws for it, while the app is built. Each change says what is wrong
+// Changes the code of Cornerstone, of vtk.js, which draws for it, and of PDF.js while the app is built. Each change says what is wrong
 // without it, and in brackets which test fails then.
 //
 // How to raise Cornerstone's version:
@@ -26,7 +26,7 @@ const mend = (name: string, id: RegExp, passages: Readonly<Record<string, string
     filter: { id },
     handler(code) {
       return Object.entries(passages).reduce((mended, [wrong, right]) => {
-        if (!mended.includes(wrong)) throw new Error(`Cornerstone has changed: is it right now? (${name})`)
+        if (!mended.includes(wrong)) throw new Error(`The library has changed: is it right now? (${name})`)
         return mended.replace(wrong, right)
       }, code)
     },
@@ -253,6 +253,17 @@ export const mendedPage = () =>
   [answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()].flat()
 
 /** For what unpacks images beside it. */
+/**
+ * A page of a PDF can have a hundred million numbers in few packed bytes: the window would end with the worker that lists them.
+ * (e2e/hostile-files.test.ts: “no file that somebody sends”)
+ */
+const shortLists = () =>
+  mend('short-lists', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
+    'array.push(this.getObj(cipherTransform));': `
+      if (array.length > 5e6) throw new FormatError('Too long a list');
+      array.push(this.getObj(cipherTransform));`,
+  })
+
 export const mendedWorkers = () => [
   twelveBitJpeg(),
   fineValues(),
@@ -264,4 +275,5 @@ export const mendedWorkers = () => [
   sizedStreams(),
   turnedBits(),
   unpackedFrames(),
+  shortLists(),
 ]

@@ -162,7 +162,7 @@ export const RestApi = {
       url: E.VERIFY_2FA,
       data: { username, password, code, device: device() },
     }),
-    having<SignedIn>({ token: text, id: text }),
+    readsSignedIn,
   ),
   authHelp: op(
     POST,

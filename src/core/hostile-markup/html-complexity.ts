@@ -114,7 +114,7 @@ const readSpan = (columns: Element) =>
   Math.min(Math.max(Number.parseInt(columns.getAttribute('span') ?? '', 10) || 1, 1), 1000)
 
 /** How many it has, and what else it costs, in places. */
-export function countPlaces({ rows, children }: HTMLTableElement): number {
+function countPlaces({ rows, children }: HTMLTableElement): number {
   /** How many columns are free again from a row on. */
   const freed = new Map<number, number>()
   let [width, taken, spanned] = [0, 0, 0]

@@ -44,7 +44,8 @@ const PARTED = /[-‐–—－−~～〜\s．，：／]|[０-９]./
 /** What is longer may be broken at a joint: a phone would not show it whole. */
 const MAX_LENGTH = 30
 
-type Part = { start: number; end: number; isDate: boolean }
+/** `isLate`: it stands behind so many others that nothing more joins it. */
+type Part = { start: number; end: number; isDate: boolean; isLate: boolean }
 
 function findNumbers(text: string): Part[] {
   const found: Part[] = []
@@ -53,9 +54,9 @@ function findNumbers(text: string): Part[] {
     const isDate = groups?.date !== undefined
     const last = found.at(-1)
     // A day joins the date behind it, as in "12-14.05.2031"; a dose joins no date before it.
-    const isNext = last && (isDate || !last.isDate) && JOINT.test(text.slice(last.end, start))
-    if (isNext && end - last.start <= MAX_LENGTH) Object.assign(last, { end, isDate })
-    else if (number.length <= MAX_LENGTH) found.push({ start, end, isDate })
+    const isNext = last !== undefined && (isDate || !last.isDate) && JOINT.test(text.slice(last.end, start))
+    if (isNext && !last.isLate && end - last.start <= MAX_LENGTH) Object.assign(last, { end, isDate })
+    else if (number.length <= MAX_LENGTH) found.push({ start, end, isDate, isLate: isNext })
   }
   return found.filter(({ start, end }) => PARTED.test(text.slice(start, end)))
 }

@@ -6,7 +6,7 @@ type Closable = { destroy?: () => unknown }
  * Lazy loading: something heavy is fetched and made for the first who uses it, and only once. As the heavy half of a
  * store:
  *
- *     readonly tools = new FetchedPart(async () => new (await import('../viewer/viewer-tools')).ViewerTools(this._session))
+ *     readonly debug = new FetchedPart(async () => new (await import('./debug/debug-store')).DebugStore(this))
  */
 export class FetchedPart<Part extends object> {
   /** Undefined until it is there. */

@@ -17,8 +17,9 @@ const UpdateDownload = fetched(async () => (await import('./UpdateDownload')).Up
 /** What was there stays below, out of reach for keys and screen readers. Later notices and questions come over it. */
 function useCoveredFrame() {
   useLayoutEffect(() => {
-    // The last one is the update's own.
-    const parts = document.querySelectorAll('#root,#header,#menu,#modal>:not(:last-child) [role=dialog]')
+    // The last one is the update's own; what another layer covers stays that one's.
+    const below = ['#root', '#header', '#menu', '#modal>:not(:last-child) [role=dialog]']
+    const parts = document.querySelectorAll(below.map(part => `${part}:not([inert])`).join())
     const cover = (isCovered: boolean) => {
       for (const part of parts) part.toggleAttribute('inert', isCovered)
     }

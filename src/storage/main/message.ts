@@ -274,7 +274,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         (await readAll('read.linkersIds', 'SELECT DISTINCT senderId FROM Message WHERE linkedId = ?', id)).map(
           row => row.senderId,
         ),
-      /** Which texts those mean that link to this id. Only received messages say it. */
+      /** Which texts those mean that link to this id. */
       linkedTexts: async (id: string): Promise<TextName[]> => {
         const sql = 'SELECT DISTINCT linked FROM Message WHERE linkedId = ? AND linked IS NOT NULL'
         return (await readAll('read.linkedTexts', sql, id)).map(({ linked }) => JSON.parse(linked))

@@ -72,7 +72,9 @@ export class UnreadMessages {
       const { notes, others } = this.lists
       const gone = [...notes.reset(ids.filter(isNote)), ...others.reset(ids.filter(id => !isNote(id)))]
       missed.forEach(change => this.apply(change))
-      return gone
+      // What has come meanwhile is as unread as it was.
+      const added = new Set(missed.flatMap(({ ids, areUnread }) => (areUnread ? ids : [])))
+      return gone.filter(id => !added.has(id))
     } finally {
       if (this.missed === missed) this.missed = null
     }

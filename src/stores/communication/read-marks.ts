@@ -1,3 +1,4 @@
+import { when } from 'mobx'
 import { makeTraceId } from 'src/core/base/base-store'
 import { bind, log } from 'src/core/base/decorators'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
@@ -54,7 +55,7 @@ export class ReadMarks {
   @bind async tellNews(): Promise<void> {
     const { db, devicesStore } = this.session
     const tell = async () => {
-      if (devicesStore && !devicesStore.oDevices.size) return // not known yet
+      if (devicesStore) await when(() => devicesStore.oDevices.size > 0) // not known yet
       for (;;) {
         const { ids, last } = await db.ReadNews.read.next(NEWS_STEP)
         if (!ids.length) return

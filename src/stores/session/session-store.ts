@@ -359,7 +359,9 @@ export class SessionStore extends SessionBase {
       const { cPublicRestData } = this._root.settingsStore
       const link = await getFollowableUrl(url, cPublicRestData)
       const isSignUp = link && (await getDecryptedParams(url, cPublicRestData))?.t === 'au'
-      if (isSignUp && !this._root.oAuthStore) this._root.openAuth()
+      // It may wait in the header already.
+      if (isSignUp && this._root.oAuthStore) this.panelsStore.showPanel(PanelId.Auth)
+      else if (isSignUp) this._root.openAuth()
       if (link) return this._root.oUrlParserManagerStore.restart(link)
     }
     const address = addressToOpen(url)

@@ -60,7 +60,7 @@ export class MessageSender extends JobSender {
   /** The items that the last request was about. */
   private asked = { start: 0, end: 0 }
   private reading: SegmentReading | null = null
-  private file: { hash: string; url: string; reader: PieceReader | null } | null = null
+  private file: { url: string; reader: PieceReader | null } | null = null
   private opening: { hash: string; isFound: Promise<boolean> } | null = null
   private isDurationBooked = false
   private turnStart = Date.now()
@@ -308,7 +308,7 @@ export class MessageSender extends JobSender {
       return false
     }
     if (this.destroyed) URL.revokeObjectURL(url)
-    else this.file = { hash, url, reader: isThumb(hash) ? null : new PieceReader(url, FILE_SEGMENT_SIZE) }
+    else this.file = { url, reader: isThumb(hash) ? null : new PieceReader(url, FILE_SEGMENT_SIZE) }
     return true
   }
 
