@@ -224,11 +224,13 @@ test('an image is there again once the graphics processor has broken down, also 
   const browser = await page.context().browser()!.newBrowserCDPSession()
   // After the second time, browsers keep pages away from it.
   for (let time = 1; time <= 2; time++) {
-    const isLost = canvas.evaluate(async element => {
-      await new Promise(resolve => element.addEventListener('contextlost', resolve, { once: true }))
+    // It listens before anything breaks: the page hears of that by another way than this test.
+    const loss = await canvas.evaluateHandle(element => {
+      const isLost = new Promise(resolve => element.addEventListener('contextlost', resolve, { once: true }))
+      return { isLost }
     })
     await browser.send('Browser.crashGpuProcess')
-    await isLost
+    await loss.evaluate(({ isLost }) => isLost.then(() => undefined))
     await expect.poll(readMiddle, { message: `${time}` }).toEqual([179, 179, 179, 255])
   }
   await outcomeOf(ask(page, [slice(1, 300)], Tool.AntnLength))
