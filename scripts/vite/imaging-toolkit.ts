@@ -1,5 +1,5 @@
-// Changes the code of Cornerstone, of vtk.js, which draws for it, and of PDF.js while the app is built. Each change says what is wrong
-// without it, and in brackets which test fails then.
+// Changes the code of Cornerstone, of vtk.js, which draws for it, and of PDF.js while the app is built. Each change says
+// what is wrong without it, and in brackets which test fails then.
 //
 // How to raise Cornerstone's version:
 // - All packages of @cornerstonejs get the same version; they bring vtk.js and their decoders,
@@ -252,7 +252,6 @@ const neverDrawnImages = () =>
 export const mendedPage = () =>
   [answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()].flat()
 
-/** For what unpacks images beside it. */
 /**
  * A page of a PDF can have a hundred million numbers in few packed bytes: the window would end with the worker that lists them.
  * (e2e/hostile-files.test.ts: “no file that somebody sends”)
@@ -264,6 +263,7 @@ const shortLists = () =>
       array.push(this.getObj(cipherTransform));`,
   })
 
+/** For what unpacks images and reads documents beside it. */
 export const mendedWorkers = () => [
   twelveBitJpeg(),
   fineValues(),

@@ -10,7 +10,7 @@ import { IframeNavigatorTab } from './IframeNavigatorTab'
 import styles from './NavigatorTabs.module.css'
 import { WebviewNavigatorTab } from './WebviewNavigatorTab'
 
-export const TAB_WIDTH_PX = 204
+const TAB_WIDTH_PX = 204
 
 /** The open web applications: as many as there is room for, or the one in front and the number of all. */
 export const NavigatorTabs = observer(function NavigatorTabs() {

@@ -1,4 +1,16 @@
-import { findInCells } from './whole-numbers'
+/** The texts that a pattern finds; reports keep their lines by themselves. */
+function findTexts(root: Element, pattern: RegExp): Text[] {
+  const found: Text[] = []
+  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text
+    if (pattern.test(text.data) && !text.parentElement?.closest('pre, style, svg')) found.push(text)
+  }
+  return found
+}
+
+const findInCells = (root: Element, pattern: RegExp): Text[] =>
+  root.querySelector('td, th') ? findTexts(root, pattern).filter(text => text.parentElement?.closest('td, th')) : []
 
 /** In an address there are places to break it, but not within a number. */
 const ADDRESS_PART = /[^\d\s][/?&=_.-]+|[/?&=_]+(?=[^\d\s])/g

@@ -1,19 +1,5 @@
 import { readLines } from './number-order'
 
-/** The texts that a pattern finds; reports keep their lines by themselves. */
-function findTexts(root: Element, pattern: RegExp): Text[] {
-  const found: Text[] = []
-  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text
-    if (pattern.test(text.data) && !text.parentElement?.closest('pre, style, svg')) found.push(text)
-  }
-  return found
-}
-
-export const findInCells = (root: Element, pattern: RegExp): Text[] =>
-  root.querySelector('td, th') ? findTexts(root, pattern).filter(text => text.parentElement?.closest('td, th')) : []
-
 /** The class of what stands in one line. */
 const WHOLE = 'wholeNumber'
 /** The class of what goes on with the number before it, as in "1-0-<b>2</b>". */

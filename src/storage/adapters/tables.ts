@@ -135,7 +135,7 @@ const job = rowMapper<
   readIds: 'json',
   isUrgent: 'bool',
   ended: 'json',
-  isAnew: 'bool',
+  isAnew: 'boolOrNull',
   isDirect: 'not stored',
   lacks: 'not stored',
   failed: 'not stored',
@@ -161,8 +161,7 @@ function pickJobFields<T extends Job>(record: T): T {
 export const JobTable = {
   objectToRow: (record: Job) => job.objectToRow(pickJobFields(record)),
   rowToObject(row: SQLRow): Job {
-    const { sentPush, isAnew, ...record } = pickJobFields(job.rowToObject(row))
-    const marks = { ...(sentPush && { sentPush }), ...(isAnew && { isAnew }) }
-    return { ...record, priority: row.priority ?? null, ...marks } as Job
+    const { sentPush, ...record } = pickJobFields(job.rowToObject(row))
+    return { ...record, priority: row.priority ?? null, ...(sentPush && { sentPush }) } as Job
   },
 }

@@ -17,8 +17,9 @@ export function sliceBlobToChunks(blob: Blob, size = BLOB_SLICE_SIZE): Blob[] {
   return Array.from({ length: Math.ceil(blob.size / size) }, (_, i) => getChunkFromBlob(blob, i * size, size))
 }
 
-export function sliceArrayToChunks<T>(list: readonly T[], size = GROUP_SIZE): T[][] {
-  return Array.from({ length: Math.ceil(list.length / size) }, (_, i) => list.slice(i * size, (i + 1) * size))
+export function sliceArrayToChunks<T>(list: readonly T[]): T[][] {
+  const count = Math.ceil(list.length / GROUP_SIZE)
+  return Array.from({ length: count }, (_, i) => list.slice(i * GROUP_SIZE, (i + 1) * GROUP_SIZE))
 }
 
 /** By name: a file may come from another window. */

@@ -55,7 +55,7 @@ export class ReadMarks {
   @bind async tellNews(): Promise<void> {
     const { db, devicesStore } = this.session
     const tell = async () => {
-      if (devicesStore) await when(() => devicesStore.oDevices.size > 0) // not known yet
+      if (devicesStore) await when(() => devicesStore.oDevices.size > 0) // before, nobody knows whom to tell
       for (;;) {
         const { ids, last } = await db.ReadNews.read.next(NEWS_STEP)
         if (!ids.length) return
