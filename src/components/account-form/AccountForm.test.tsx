@@ -3,6 +3,7 @@ import { observable, runInAction } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import { UseCompanyInfoSlug } from 'src/core/accounts/account-fields'
 import { AccountType } from 'src/core/accounts/account-types'
+import { UploadMimeType } from 'src/core/media/uploaded-file'
 import type { UserFields } from 'src/storage/adapters/general-settings'
 import { AuthStore } from 'src/stores/auth/auth-store'
 import type { RegisterStore } from 'src/stores/auth/register-store'
@@ -17,6 +18,7 @@ let fields: Partial<Record<AccountType, UserFields>>
 let link: { oValues: Record<string, string>; cHaveEntityInfo: boolean } | null
 let store: RegisterStore
 let links: { oUrlAuthParserStore: typeof link }
+let calls: { cHasIncomingCall: boolean }
 
 beforeEach(() => {
   link = null
@@ -39,7 +41,9 @@ afterEach(cleanup)
 
 async function show(type: AccountType, prepare?: () => void) {
   links = observable({ oUrlComParserStore: null, oUrlAuthParserStore: link }, {}, { deep: false })
+  calls = observable({ cHasIncomingCall: false })
   const root = {
+    sessionsCallsStore: calls,
     settingsStore: { oGeneralSettings: { usersFields: fields, maxCompanyAdminsAmount: 6 }, cInterfaceLanguage: 'en' },
     sessionsStore: { cActiveSession: null },
     oUrlParserManagerStore: links,
@@ -256,4 +260,18 @@ it('whoever registers here leaves nothing that the browser would offer to the ne
   const fields = document.querySelectorAll('input:is([type=text], [type=email], [type=tel])')
   expect(fields.length).toBeGreaterThan(2)
   expect(Array.from(fields, field => field.getAttribute('autocomplete')).filter(value => value !== 'off')).toEqual([])
+})
+
+it('whoever reads a document over the whole window sees that somebody calls', async () => {
+  fields[AccountType.Company] = { attachments: access(false) }
+  const page = { id: 'page', src: 'data:,', width: 8, height: 8 }
+  const certificate = { id: 'certificate', name: 'stored.pdf', size: 8, base64: 'data:,', previewImages: [page] }
+  await show(AccountType.Company, () =>
+    store.submitFormValues({ certificationDocuments: [{ ...certificate, type: UploadMimeType.ApplicationPdf }] }),
+  )
+  const isRead = () => screen.queryByRole('dialog', { name: 'stored.pdf' }) !== null
+  fireEvent.click(screen.getAllByRole('button', { name: /buttons.view/ })[0])
+  expect(isRead()).toBe(true)
+  act(() => runInAction(() => void (calls.cHasIncomingCall = true)))
+  expect(isRead()).toBe(false)
 })

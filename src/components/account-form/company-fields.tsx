@@ -82,7 +82,9 @@ export const EconomySectorsField = observer(function EconomySectorsField() {
 /** Documents that the server has can be looked at as soon as they are here. */
 const StoredCertificates = observer(function StoredCertificates(props: ComponentProps<typeof CertificatesUploadInput>) {
   const documents = useAccountForm().editing?.store.documents
-  return <CertificatesUploadInput {...props} value={props.value?.map(file => documents?.get(file.id) ?? file)} />
+  const isCalled = useRoot().sessionsCallsStore?.cHasIncomingCall
+  const value = props.value?.map(file => documents?.get(file.id) ?? file)
+  return <CertificatesUploadInput {...props} value={value} isInterrupted={isCalled} />
 })
 
 export const CertificationDocumentsField = observer(function CertificationDocumentsField() {

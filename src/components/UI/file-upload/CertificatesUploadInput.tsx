@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { labelled } from 'src/core/language/i18n'
 import { describeFileSize } from 'src/core/media/file-size'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
@@ -38,11 +38,13 @@ type Props = Omit<FieldProps<UploadedFile[]>, 'label' | 'ref'> &
     /** Bytes from which a document's size is marked. */
     maxSize?: number
     hideMetadata?: boolean
+    /** Something has to be seen that a document on show would cover. */
+    isInterrupted?: boolean
   }
 
 export const CertificatesUploadInput = memo(function CertificatesUploadInput(props: Props) {
   const { name, value = NO_FILES, error, required, disabled, maxCertificationDocuments = Infinity, maxSize } = props
-  const { onChange, onBlur, hideMetadata, locked, editable, onLockButtonClick } = props
+  const { onChange, onBlur, hideMetadata, isInterrupted, locked, editable, onLockButtonClick } = props
   const t = useTranslation()
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const [uploadError, setUploadError] = useState('')
@@ -52,6 +54,11 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
     open.current?.()
   }
   const message = uploadError || error
+
+  useEffect(() => {
+    // oxlint-disable-next-line react/set-state-in-effect -- closed once, and not shown again when the interruption is over
+    if (isInterrupted) setSelectedId(null)
+  }, [isInterrupted])
 
   // A file takes a while to be read; others are chosen and removed meanwhile.
   const latest = useRef(value)
