@@ -1,4 +1,5 @@
 import { fromBase64 } from '../bytes/base64'
+import { readSpan } from '../html/table-spans'
 import { countPreviewPoints, readSlice } from '../media/picture-size'
 
 const NAMESPACE = 'http://www.w3.org/2000/svg'
@@ -159,17 +160,9 @@ function isSilent(element: Element): boolean {
   return SILENT.test(own.localName) || (own !== element && HOLDS_PARTS.test(own.localName))
 }
 
-/** Browsers count no further. */
-const MAX_SPANS = { colspan: 1000, rowspan: 65_534, span: 1000 }
-
 /** How many places a part has at most in a table, in one direction. */
 const getSpan = (part: Element) =>
-  Math.max(
-    1,
-    ...Object.entries(MAX_SPANS).map(([name, most]) =>
-      Math.min(Number.parseInt(part.getAttribute(name) ?? '', 10) || 1, most),
-    ),
-  )
+  Math.max(readSpan(part, 'colspan'), readSpan(part, 'rowspan'), readSpan(part, 'span'))
 
 /** In a piece of a page, a table can be made of any parts: one of many rows below one of many columns. */
 const countBoxes = (element: Element): number =>

@@ -1,3 +1,5 @@
+import { readSpan } from '../html/table-spans'
+
 /** What is still open of these is opened anew in each block that follows: few letters can become millions of elements. */
 const FORMATTING = /^(a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)$/
 const EMPTY = /^(area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr)$/
@@ -109,20 +111,18 @@ const MAX_PLACES = 2e6
 /** Columns cost more the more there are. */
 const COLUMNS_PER_ROW = 100
 
-/** Of a column, or of a group that names none. */
-const readSpan = (columns: Element) =>
-  Math.min(Math.max(Number.parseInt(columns.getAttribute('span') ?? '', 10) || 1, 1), 1000)
-
 /** How many it has, and what else it costs, in places. */
 function countPlaces({ rows, children }: HTMLTableElement): number {
   /** How many columns are free again from a row on. */
   const freed = new Map<number, number>()
   let [width, taken, spanned] = [0, 0, 0]
   for (const group of children)
-    if (group.localName === 'colgroup') for (const columns of [group, ...group.children]) width += readSpan(columns)
+    if (group.localName === 'colgroup')
+      for (const columns of [group, ...group.children]) width += readSpan(columns, 'span')
   for (const [i, { cells }] of Array.from(rows).entries()) {
     taken -= freed.get(i) ?? 0
     let [own, kept] = [0, 0]
+    // As the browser tells them: a `rowSpan` of 0 reaches down to the last row.
     for (const { colSpan, rowSpan } of cells) {
       own += colSpan
       if (rowSpan === 1) continue

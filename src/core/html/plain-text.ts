@@ -1,5 +1,6 @@
 import { Flow, getFlow, getHeight, getStyle, hasLine } from './flow'
 import { markParts } from './number-order'
+import { readSpan } from './table-spans'
 
 const LEVEL = '0123456789+-=()'
 const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾'
@@ -94,9 +95,7 @@ class Reader {
       this.tabs += column - written
       written = column
       this.read(cell, false)
-      const [width, height] = ['colspan', 'rowspan'].map(name =>
-        Math.min(Math.max(Number.parseInt(cell.getAttribute(name) ?? '', 10) || 1, 1), 1000),
-      )
+      const [width, height] = [readSpan(cell, 'colspan'), readSpan(cell, 'rowspan')]
       for (let i = 0; i < width; i++) taken[column++] = height - 1
     }
     skipTaken()
