@@ -83,8 +83,8 @@ export class ContactBookStore extends BaseStore {
     }
   }
 
-  @bind @log('ids') async updateContacts(ids?: readonly string[]): Promise<void> {
-    const changed = ids ? ids.filter(this.members.has) : [...this.oMembers.keys()]
+  @bind @log('ids') async updateContacts(ids: readonly string[]): Promise<void> {
+    const changed = ids.filter(this.members.has)
     if (changed.length) await this.members.load(changed)
   }
 

@@ -35,9 +35,8 @@ export type ContactChanges = {
   read?: readonly string[] | 'all'
 }
 
-/** The later one holds where both name somebody. Without a list, everybody is meant. */
-function joinChanges(first?: ContactChanges, next?: ContactChanges): ContactChanges | undefined {
-  if (!first || !next) return undefined
+/** The later one holds where both name somebody. */
+function joinChanges(first: ContactChanges, next: ContactChanges): ContactChanges {
   const created = new Set(next.create)
   const deleted = new Set(next.delete)
   return {
@@ -62,7 +61,7 @@ export class ContactBooksManager extends BaseStore {
   private readonly chats: LoadedContacts
   private readonly changes = new KeyedQueue()
   /** What has changed since the last reading, while that was just now. */
-  private gathered: { changes?: ContactChanges; end: Promise<void> } | null = null
+  private gathered: { changes: ContactChanges; end: Promise<void> } | null = null
   private lastReading = 0
 
   constructor(readonly _session: SessionStore) {
@@ -196,8 +195,8 @@ export class ContactBooksManager extends BaseStore {
     })
   }
 
-  /** Reads anew what is shown of these contacts; of all without `changes`. What follows quickly is read together. */
-  @bind @log('changes') handleUpdatedContacts(changes?: ContactChanges): Promise<void> {
+  /** Reads anew what is shown of these contacts. What follows quickly is read together. */
+  @bind @log('changes') handleUpdatedContacts(changes: ContactChanges): Promise<void> {
     if (this.gathered) {
       this.gathered.changes = joinChanges(this.gathered.changes, changes)
       return this.gathered.end
@@ -213,13 +212,9 @@ export class ContactBooksManager extends BaseStore {
     return end
   }
 
-  private async readChanges(changes?: ContactChanges) {
+  private async readChanges(changes: ContactChanges) {
     this.lastReading = Date.now()
     const books = [...this.oContactBooks.values()]
-    if (!changes) {
-      await Promise.all([this.initializeChats(), ...books.map(book => book.updateContacts())])
-      return
-    }
     const { create = [], update = [], delete: deleted = [], read = [] } = changes
     this.chats.remove(deleted)
     const changed = [...create, ...update.filter(this.chats.has)].filter(id => !deleted.includes(id))

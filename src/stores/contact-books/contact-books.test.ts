@@ -188,7 +188,7 @@ it('chats come and go; members are renewed and stay', async () => {
   expect(bookNamed('Business').oMembers).toBe(untouched)
 
   await addChat(CLARA)
-  await books.handleUpdatedContacts()
+  await books.handleUpdatedContacts({ create: [CLARA] })
   expect([...books.oChats.keys()]).toEqual([BEN, CLARA])
 })
 
@@ -233,7 +233,7 @@ it('where messages were read, only their number is looked up, and it holds again
     'unread',
     values.map(row => ({ statement: insert, values: row })),
   )
-  await books.handleUpdatedContacts()
+  await books.handleUpdatedContacts({ create: [ANNA, BEN] })
   await bookNamed('Private').createMember(BEN)
   const readStored = contactsStore.getStoredSearchContacts
   const read = vi.spyOn(contactsStore, 'getStoredSearchContacts')
@@ -264,7 +264,7 @@ it('the chats of messages that come at once are read together, and end as the la
   const { books, db, contactsStore } = test
   for (const id of [ANNA, BEN, CLARA]) await contactsStore.saveContact(id)
   for (const id of [ANNA, BEN, CLARA]) await addChat(id)
-  await books.handleUpdatedContacts()
+  await books.handleUpdatedContacts({ create: [ANNA, BEN, CLARA] })
   const read = vi.spyOn(contactsStore, 'getStoredSearchContacts')
   await db.Chat.delete(BEN)
   const changes = Array.from({ length: 100 }, (_, i) => ({ create: [[ANNA, CLARA][i % 2]] }))
