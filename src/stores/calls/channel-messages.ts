@@ -1,6 +1,6 @@
 import { StreamQuality, StreamType } from 'src/core/records/call-enums'
 import { anyRecord, flag, number, oneOf, orNull, passing, type Read } from 'src/core/validation/readers'
-import { list, matching, nullable, record } from 'src/core/validation/more-readers'
+import { list, nullable, record, userId } from 'src/core/validation/more-readers'
 
 export enum CallChannelMessageType {
   Streams = 'Streams',
@@ -62,7 +62,7 @@ const PAYLOADS: Readonly<Record<CallChannelMessageType, Read<unknown>>> = {
     }),
   }),
   [CallChannelMessageType.Hold]: () => undefined,
-  [CallChannelMessageType.ProposeParticipants]: list(matching(/^(\d{16}|\d{20})$/), MAX_PROPOSED),
+  [CallChannelMessageType.ProposeParticipants]: list(userId, MAX_PROPOSED),
 }
 
 /** Comes from another device: null for anything that no message of this system looks like. */

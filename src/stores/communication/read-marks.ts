@@ -1,7 +1,7 @@
-import { when } from 'mobx'
 import { makeTraceId } from 'src/core/base/base-store'
 import { bind, log } from 'src/core/base/decorators'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
+import { awaitDevices } from '../devices/await-devices'
 import type { SessionStore } from '../session/session-store'
 import { bindId } from './bound-ids'
 import type { MessageRecords } from './message-records'
@@ -55,7 +55,7 @@ export class ReadMarks {
   @bind async tellNews(): Promise<void> {
     const { db, devicesStore } = this.session
     const tell = async () => {
-      if (devicesStore) await when(() => devicesStore.oDevices.size > 0) // before, nobody knows whom to tell
+      await awaitDevices(devicesStore)
       for (;;) {
         const { ids, last } = await db.ReadNews.read.next(NEWS_STEP)
         if (!ids.length) return

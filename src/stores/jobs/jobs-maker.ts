@@ -1,9 +1,9 @@
-import { when } from 'mobx'
 import { makeTraceId } from 'src/core/base/base-store'
 import { bind, log } from 'src/core/base/decorators'
 import { JobType } from 'src/core/records/job-enums'
 import { DeliverStatus } from 'src/core/records/message-enums'
 import type { Job } from 'src/storage/records'
+import { awaitDevices } from '../devices/await-devices'
 import type { SessionStore } from '../session/session-store'
 import type { DeliverStatusesMap, FromDevice } from '../transfer/peer-messages'
 import type { JobsRegistry } from './jobs-registry'
@@ -161,20 +161,12 @@ export class JobsMaker {
     ])
   }
 
-  /** Without the list nobody would get copies. What waits too long is not confirmed: it comes again. */
-  private async awaitDevices() {
-    const { devicesStore } = this.session
-    if (devicesStore && !devicesStore.oDevices.size) {
-      await when(() => devicesStore.oDevices.size > 0, { timeout: DEVICES_WAIT_MS })
-    }
-  }
-
   /** What has arrived here is passed on to the user's other devices. */
   @bind
   @log('messageId', 'fromDevice')
   async createJobsForReceivedMessagePart(messageId: string, fromDevice: FromDevice): Promise<void> {
     const { deviceId, internal } = fromDevice
-    await this.awaitDevices()
+    await awaitDevices(this.session.devicesStore, DEVICES_WAIT_MS) // what waits longer is not confirmed: it comes again
     if (internal && fromDevice.delegation) return this.createJobsForDelegatedMessage(deviceId, messageId)
     if (internal && !this.session.devicesStore?.cIsCurrentDeviceTransmitter) return
     const author = await this.readAuthor(messageId)

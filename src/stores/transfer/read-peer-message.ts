@@ -3,7 +3,7 @@ import { ThumbKind } from 'src/core/media/file-types'
 import { RefusalReason } from 'src/core/records/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
 import { demand, flag, mapOf, number, oneOf, orNull, type Read, text } from 'src/core/validation/readers'
-import { list, matching, optional, record } from 'src/core/validation/more-readers'
+import { list, matching, optional, record, userId } from 'src/core/validation/more-readers'
 import { CallHistoryEventType, ListType } from 'src/core/records/record-enums'
 import { isPossibleTime } from 'src/core/time/possible-time'
 import { readClocks } from 'src/core/time/stored-day'
@@ -35,7 +35,6 @@ const count: Read<number> = value => {
 const uuid = matching(/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
 /** Of a message or one of its files; a note to oneself has a twin whose ids begin with "SI-". */
 const itemId = matching(/^(SI-)?[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
-const userId = matching(/^(\d{16}|\d{20})$/)
 /** A contact, or whoever is reached by mail. Only one place of a text can be its first "@", however many it has. */
 const receiverId = matching(/^(\d{16}|\d{20}|\S[^\s@]*@\S+)$/)
 const fileHash = matching(/^[\da-f]{64}$/)
