@@ -2,7 +2,7 @@ import { capitalize } from 'src/core/environment/environment'
 import { Select } from '../../UI/Select/Select'
 import { Toggle } from '../../UI/Switcher/Toggle'
 import { useTranslation } from '../../UI/use-translation'
-import styles from './SettingsPages.module.css'
+import styles from './pages.module.css'
 import { StorageLocation } from './StorageLocation'
 import { Title } from './Title'
 

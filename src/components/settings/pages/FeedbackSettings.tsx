@@ -5,7 +5,7 @@ import { Button, ButtonTheme } from '../../UI/Button/Button'
 import { ExternalLink } from '../../UI/ExternalLink/ExternalLink'
 import text from '../../UI/theme/text.module.css'
 import { useTranslation } from '../../UI/use-translation'
-import styles from './SettingsPages.module.css'
+import styles from './pages.module.css'
 import { Title } from './Title'
 
 export const FeedbackSettings = observer(function FeedbackSettings() {

@@ -1,7 +1,7 @@
 import { CustomSlider } from '../../UI/CustomSlider/CustomSlider'
 import { Input } from '../../UI/Input/Input'
 import { useTranslation } from '../../UI/use-translation'
-import styles from './SettingsPages.module.css'
+import styles from './pages.module.css'
 import { Title } from './Title'
 
 const SHARES = ['20%', '30%', '40%', '50%', '60%', '70%', '80%', '90%']

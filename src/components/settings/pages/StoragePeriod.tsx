@@ -1,6 +1,6 @@
 import { DatePicker } from '../../UI/DatePicker/DatePicker'
 import { useTranslation } from '../../UI/use-translation'
-import styles from './SettingsPages.module.css'
+import styles from './pages.module.css'
 
 /** From which day to which one; can't be chosen yet. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store

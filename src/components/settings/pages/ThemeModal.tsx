@@ -11,7 +11,7 @@ import { CustomSlider } from '../../UI/CustomSlider/CustomSlider'
 import { Input } from '../../UI/Input/Input'
 import { Toggle } from '../../UI/Switcher/Toggle'
 import { useTranslation } from '../../UI/use-translation'
-import styles from './SettingsPages.module.css'
+import styles from './pages.module.css'
 
 type Props = {
   colorTheme: ColorThemeSetting

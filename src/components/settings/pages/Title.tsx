@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { classNames } from '../../UI/class-names'
 import { Icon } from '../../UI/Icon/Icon'
 import { Tooltip } from '../../UI/Tooltip/Tooltip'
-import styles from './SettingsPages.module.css'
+import styles from './pages.module.css'
 
 type Props = {
   /** The first title of a page: no space above it. */

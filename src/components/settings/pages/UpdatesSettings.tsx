@@ -6,7 +6,7 @@ import { Button } from '../../UI/Button/Button'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from '../../UI/use-translation'
 import { describeUpdateLosses } from '../SettingsMenu/UpdateLosses'
-import styles from './SettingsPages.module.css'
+import styles from './pages.module.css'
 
 export const UpdatesSettings = observer(function UpdatesSettings() {
   const t = useTranslation()
