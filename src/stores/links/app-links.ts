@@ -9,6 +9,10 @@ export const INVITE_LINK_CHANNEL = 'QUORL_INVITE_LINK'
 /** Holds the token that the back end resolves to what the link says. */
 export const INVITE_PARAMS_QUERY_KEY = 'params'
 
+/** What a link leads to, its `t`: somebody who invites, or the registration. */
+export const COM_LINK_TYPE = 'co'
+export const AUTH_LINK_TYPE = 'au'
+
 /** Addresses that the system passes to an installed app. */
 export const DEEP_LINK_SCHEME = `quorl-${Environment.envType}://`
 
@@ -53,6 +57,6 @@ export const toDeepLink = (url: string) => DEEP_LINK_SCHEME + new URL(url).searc
 /** What an invitation or a link to the registration says to an app that is running already; empty for any other address. */
 export async function getFollowableUrl(url: string, restData: RestData): Promise<string> {
   const params = isAppLink(url) ? await getDecryptedParams(url, restData) : null
-  const isInvitation = params?.t === 'co' && (params.v || params.a || params.c)
-  return isInvitation || params?.t === 'au' ? toDeepLink(url) : ''
+  const isInvitation = params?.t === COM_LINK_TYPE && (params.v || params.a || params.c)
+  return isInvitation || params?.t === AUTH_LINK_TYPE ? toDeepLink(url) : ''
 }

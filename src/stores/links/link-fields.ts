@@ -1,5 +1,5 @@
 import type { ErrorEntry } from 'src/core/failures/error-queues'
-import type { LinkParams } from './app-links'
+import { AUTH_LINK_TYPE, COM_LINK_TYPE, type LinkParams } from './app-links'
 
 export enum UrlFieldType {
   Boolean = 'Boolean',
@@ -26,9 +26,6 @@ const optional = (fieldType: UrlFieldType) => ({ required: false, fieldType })
 
 /** Whoever opens an invitation of their own is told so. */
 export const OWN_LINK = 'forms.errors.receiver_id_is_me'
-
-export const COM_LINK_TYPE = 'co'
-export const AUTH_LINK_TYPE = 'au'
 
 export enum AuthLinkMode {
   Register = 'register',

@@ -3,7 +3,14 @@ import { BaseStore } from 'src/core/base/base-store'
 import { bind, log } from 'src/core/base/decorators'
 import { Environment } from 'src/core/environment/environment'
 import type { RootStore } from '../root-store'
-import { getDecryptedParams, INVITE_LINK_CHANNEL, isAppLink, toDeepLink } from './app-links'
+import {
+  AUTH_LINK_TYPE,
+  COM_LINK_TYPE,
+  getDecryptedParams,
+  INVITE_LINK_CHANNEL,
+  isAppLink,
+  toDeepLink,
+} from './app-links'
 import type { UrlAuthParserStore } from './url-auth-parser-store'
 import type { UrlComParserStore } from './url-com-parser-store'
 
@@ -44,12 +51,12 @@ export class UrlParserManagerStore extends BaseStore {
   private async read(): Promise<void> {
     const params = await getDecryptedParams(this.url, this._root.settingsStore.cPublicRestData)
     if (!params || this.destroyed) return
-    const isInvitation = params.t === 'co'
+    const isInvitation = params.t === COM_LINK_TYPE
     const { UrlAuthParserStore, UrlComParserStore } = await loadParsers()
     if (this.destroyed) return
     runInAction(() => {
       if (isInvitation) this.oUrlComParserStore = new UrlComParserStore(this._root, params)
-      else if (params.t === 'au') this.oUrlAuthParserStore = new UrlAuthParserStore(this._root, params)
+      else if (params.t === AUTH_LINK_TYPE) this.oUrlAuthParserStore = new UrlAuthParserStore(this._root, params)
     })
     if (Environment.isWeb && !(isInvitation && this._root.sessionsStore.cActiveSession))
       this._root.openInstalledApp(toDeepLink(this.url))

@@ -16,7 +16,7 @@ import { isGuestId } from 'src/core/accounts/user-id'
 import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { deleteStrayFiles } from '../communication/stray-files'
-import { getDecryptedParams, getFollowableUrl, isAppLink } from '../links/app-links'
+import { AUTH_LINK_TYPE, getDecryptedParams, getFollowableUrl, isAppLink } from '../links/app-links'
 import { forgetWebData } from '../web-apps/web-data'
 import { webLogins } from '../web-apps/web-logins'
 import type { RootStore } from '../root-store'
@@ -358,7 +358,7 @@ export class SessionStore extends SessionBase {
     if (isAppLink(url)) {
       const { cPublicRestData } = this._root.settingsStore
       const link = await getFollowableUrl(url, cPublicRestData)
-      const isSignUp = link && (await getDecryptedParams(url, cPublicRestData))?.t === 'au'
+      const isSignUp = link && (await getDecryptedParams(url, cPublicRestData))?.t === AUTH_LINK_TYPE
       // It may wait in the header already.
       if (isSignUp && this._root.oAuthStore) this.panelsStore.showPanel(PanelId.Auth)
       else if (isSignUp) this._root.openAuth()
