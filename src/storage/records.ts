@@ -5,6 +5,7 @@ import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import type { JobFailReason, JobType, RefusalReason } from 'src/core/records/job-enums'
 import type { ComAccessStage, DeliverStatus, LastEvent, MessageType } from 'src/core/records/message-enums'
 import type { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/records/record-enums'
+import type { SeriesMetadata } from 'src/core/study-search/messages'
 import type { SopClassType } from 'src/core/viewer/dicom-kinds'
 
 export type { LastEvent }
@@ -131,26 +132,12 @@ export type MessageReceiverRecord = {
   connectionType?: ConnectionType
 }
 
-export type DicomMetadata = {
-  patientName?: string
-  patientBirthDate?: number
-  patientSex?: string
-  studyId: string
-  studyDate?: number
-  studyDescription?: string
-  seriesId: string
-  seriesDescription?: string
-  seriesNumber?: string
-  seriesLength: number
-  seriesDate?: number
-  /** Both dates as the clock of the device showed them, whose time zone files don't tell: see `fromClock`. */
+/** What an archive says of a series, and more. */
+export type DicomMetadata = SeriesMetadata & {
+  /** The dates of study and series as the clock of the device showed them, whose time zone files don't tell: see `fromClock`. */
   studyClock?: number
   seriesClock?: number
-  modality: string
-  sopClassId: string
   sopClassType: SopClassType
-  institutionName?: string
-  accessionNumber?: string
 }
 
 export type FileInfo = { isAudioRecordedInQuorl?: boolean; audioHasThumb?: boolean }

@@ -53,7 +53,7 @@ export const AUTOREAD_PERIOD_OPTIONS: readonly SettingOption[] = [
   ...periods(SECOND, [2, 4, 6, 8, 10, 20, 30, 60]),
 ]
 
-/** Megabytes. */
+/** Megabytes. In no list of settings: nothing keeps to this limit. */
 export const ACCEPT_QMAIL_SIZE_OPTIONS: readonly SettingOption[] = [
   ...periods(1, [1, 2, 5, 10, 50, 100, 500, 1000]),
   { label: '>1000', value: '-1' },

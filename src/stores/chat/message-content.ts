@@ -1,14 +1,6 @@
 import { readLines, removeTurns } from 'src/core/html/number-order'
+import type { LinkPreviewData } from '../editor/tiles/link-tile'
 import { LINK, PICTURE } from './clean-content'
-
-type LinkPreviewData = {
-  url: string
-  title?: string
-  siteName?: string
-  favicon?: string
-  description?: string
-  image?: string
-}
 
 export type LinkEntry = { el: HTMLElement; data: LinkPreviewData }
 
