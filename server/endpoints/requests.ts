@@ -1,4 +1,5 @@
 import { Language } from 'src/core/language/languages'
+import { USER_ID } from 'src/core/validation/more-readers'
 import { z } from 'zod'
 import { PROFILE_FIELDS } from '../accounts'
 
@@ -28,7 +29,7 @@ const filled = text.min(1)
 const note = z
   .record(z.string(), z.unknown())
   .refine(answers => JSON.stringify(answers).length <= 10_000, 'is too long')
-const accountId = z.string().regex(/^(\d{16}|\d{20})$/, 'must have 16 or 20 digits')
+const accountId = z.string().regex(USER_ID, 'must have 16 or 20 digits')
 const code = z.string().regex(/^\d{6}$/, 'must have 6 digits')
 const deviceId = z.string().min(1).max(100)
 /** As the app named it when it connected to the signalling. */

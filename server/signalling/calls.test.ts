@@ -1,5 +1,6 @@
+import { MERGE_ANSWER_MS } from 'src/core/records/call-enums'
 import { describe, expect, it } from 'vitest'
-import { ANSWERS_MS, type CallType, MERGE_ANSWER_MS, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
+import { ANSWERS_MS, type CallType, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
 import type { Device } from './outgoing'
 
 const [H, T] = ['h', 't']

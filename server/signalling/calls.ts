@@ -1,6 +1,7 @@
 import type { CallNews } from 'src/api/call-payloads'
 import { CallSocketMessage as M, RemoteParticipantStatus, type ServerCall } from 'src/api/socket-messages'
 import { Pace } from 'src/core/concurrency/pace'
+import { MERGE_ANSWER_MS } from 'src/core/records/call-enums'
 import { createAnswers } from './call-answers'
 import { type Call, entriesOf, entryOf, isInside, listedFor, type Member } from './call-record'
 import type { Incoming, IncomingType } from './incoming'
@@ -25,8 +26,6 @@ type Rules = {
 }
 
 export const RECONNECTION_MS = 60_000
-/** Who is asked to join another call, and stays silent for so long, says no. */
-export const MERGE_ANSWER_MS = 60_000
 /** More than anybody talks to or keeps waiting; who floods others with calls is stopped here. */
 const MAX_CALLS = 20
 const MAX_MEMBERS = 101

@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import type { Orders } from 'src/api/signals'
 import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
+import { USER_ID } from 'src/core/validation/more-readers'
 
-const userId = z.string().regex(/^(\d{16}|\d{20})$/)
+const userId = z.string().regex(USER_ID)
 const deviceId = z.string().min(1).max(100)
 const callId = z.uuid()
 const streamId = z.string().max(100)

@@ -18,6 +18,9 @@ export enum StreamQuality {
   High = 'High',
 }
 
+/** Who is asked to join another call, and stays silent for so long, says no: here and at the back end. */
+export const MERGE_ANSWER_MS = 60_000
+
 export enum ParticipantStatus {
   /** This user has not answered yet. */
   LocalAccepting = 'LocalAccepting',

@@ -3,7 +3,8 @@ import { anyRecord, demand, passing, type Read, text } from './readers'
 export const matching = (pattern: RegExp) => passing<string>(value => pattern.test(text(value)))
 
 /** Of an account or a guest. */
-export const userId = matching(/^(\d{16}|\d{20})$/)
+export const USER_ID = /^(\d{16}|\d{20})$/
+export const userId = matching(USER_ID)
 
 export const optional =
   <T>(read: Read<T>): Read<T | undefined> =>

@@ -3,7 +3,7 @@ import type { CallNews } from 'src/api/call-payloads'
 import { loseNothing } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base/base-store'
-import { CallResponse, ParticipantStatus, StreamType } from 'src/core/records/call-enums'
+import { CallResponse, MERGE_ANSWER_MS, ParticipantStatus, StreamType } from 'src/core/records/call-enums'
 import { bind, log } from 'src/core/base/decorators'
 import type { KeyUnder, TextKey } from 'src/core/language/i18n'
 import { CallHistoryEventType } from 'src/core/records/record-enums'
@@ -40,8 +40,6 @@ const JOINED_MESSAGE_MS = 3000
 const CPU_LIMITS_RESET_MS = 60_000
 /** A link that has been sought for longer is missed by those who talk. */
 const LINK_LOSS_MS = 10_000
-/** As long as the back end waits. */
-const MERGE_ANSWER_MS = 60_000
 
 const { Main, Sharing } = StreamType
 

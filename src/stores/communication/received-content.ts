@@ -6,6 +6,7 @@ import { DeliverStatus, MessageType } from 'src/core/records/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import { ListType } from 'src/core/records/record-enums'
 import type { CallHistory, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import { removeOverrides } from '../editor/file-names'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { getSizeErrors, isTextTooLong, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import {
@@ -107,9 +108,6 @@ const deliveryOf = (status: number | null | false | undefined) => {
   return typeof status === 'number' ? { deliverTime: status } : {}
 }
 
-/** They turn the order of letters around: a program could pass for a document. */
-const TURNS = /[\u202a-\u202e\u2066-\u2069]/g
-
 /** The rows that received content becomes. */
 export function readReceivedContent(payload: MessageContentPayload, context: Context): ReceivedContent {
   const { ownId, now, deliverStatuses = {}, filesDirectories } = context
@@ -126,7 +124,7 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
     const held = filesDirectories.get(file.hash)
     return {
       ...file,
-      name: file.name.replace(TURNS, ''),
+      name: removeOverrides(file.name),
       messageId,
       dir: '',
       ...(held && isSameKind(held, file) && { ...held, type: file.type }),

@@ -13,9 +13,8 @@ import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { BlockedContacts } from './blocked-contacts'
 import { getContactAvatar, getContactFirstName, getContactFullName, getContactName } from './contact-names'
-import { findDeletedAccounts } from '../session/deleted-accounts'
+import { DELETED_ACCOUNT_CODE, findDeletedAccounts } from '../session/deleted-accounts'
 
-const DELETED_ACCOUNT_CODE = 410
 const CONTACT_REFRESH_PERIOD = 24 * 3_600_000
 /** For a contact whose profile could not be had yet: nobody should stay nameless for a day. */
 const UNKNOWN_REFRESH_PERIOD = 10 * 60_000

@@ -8,6 +8,9 @@ import { forgetWebData } from '../web-apps/web-data'
 import type { RootStore } from '../root-store'
 import { HaystackService } from '../settings/haystack-service'
 
+/** What the back end answers where an account is gone for good. */
+export const DELETED_ACCOUNT_CODE = 410
+
 /** Those of the accounts that are gone for good. None while nobody can say so. */
 export async function findDeletedAccounts(userIds: string[], restData: RestData): Promise<string[]> {
   if (!userIds.length) return []

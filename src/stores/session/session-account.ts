@@ -11,12 +11,11 @@ import { Adapters } from 'src/storage/adapters'
 import type { ShortContact } from 'src/storage/records'
 import { findLosses } from '../losses'
 import { HaystackService } from '../settings/haystack-service'
-import { findDeletedAccounts } from './deleted-accounts'
+import { DELETED_ACCOUNT_CODE, findDeletedAccounts } from './deleted-accounts'
 import { listEnds, nameEnd } from './end-notices'
 import type { SessionStore } from './session-store'
 
 const NO_ACCESS_CODE = 401
-const DELETED_ACCOUNT_CODE = 410
 
 type Needs =
   | '_root'

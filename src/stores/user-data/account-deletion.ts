@@ -6,9 +6,8 @@ import { AccountType } from 'src/core/accounts/account-types'
 import { makeTraceId } from 'src/core/base/base-store'
 import { bind, log } from 'src/core/base/decorators'
 import type { ErrorEntry } from 'src/core/failures/error-queues'
+import { DELETED_ACCOUNT_CODE } from '../session/deleted-accounts'
 import type { EditProfileStore } from './edit-profile-store'
-
-const DELETED_ACCOUNT_CODE = 410
 
 /** What the person is asked or told. */
 export enum DeletionStep {
