@@ -423,6 +423,24 @@ it('a file whose sending was stopped is not taken for one that its addressee has
   expect(clara.holds(file)).toBe(false)
 })
 
+it('a deleted file that somebody else is still sending goes to nobody who only names it', async () => {
+  const file = await makeFile(5, 1)
+  const id = await anna.write([BEN], [file])
+  await world.settle()
+  await forge(world, dora, ben).ask(randomUUID(), [file.hash])
+  await ben.session.communicationStore.deleteMessage(id, false)
+  const question = makePayload({ senderId: CLARA }, [{ ...file, id: randomUUID() }])
+  const thumb = `${file.hash}-thumb`
+  const { ask, say, sendSegment } = forge(world, clara, ben)
+  await ask(question.message.id, [file.hash, thumb])
+  await say(PeerMessageType.MessageContent, { payload: question })
+  await sendSegment(thumb, 0, new Uint8Array(5))
+  expect(ben.holds(file)).toBe(true)
+  await ben.write([CLARA], [], { linkedId: question.message.id })
+  await world.settle()
+  expect(clara.holds(file)).toBe(false)
+})
+
 it('who names a wrong size for a file keeps it from nobody to whom the user sends it', async () => {
   const file = await makeFile(20, 1)
   await bring(clara, makePayload({ senderId: CLARA }, [{ ...file, bytes: new Uint8Array(40) }]))

@@ -190,7 +190,9 @@ export class IncomingFiles {
       if (stored?.dir) return stored.dir
       const today = getTodayFilesDirName()
       const apart = `${today}_${speakerId}${record.type === DICOM_ZIP_MIME ? '_series' : ''}`
-      const dir = (await read.isInDir(record.hash, today)) ? apart : today
+      // What lies there without a record is somebody else's: not stored yet, or still to be deleted.
+      const isTaken = (await read.isInDir(record.hash, today)) || (await this.db.files.isFileExist(today, record.hash))
+      const dir = isTaken ? apart : today
       await update.dir(record, dir)
       return dir
     })
