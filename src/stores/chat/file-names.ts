@@ -2,9 +2,9 @@
 const FORBIDDEN = /[\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069<>:"/\\|?*]/gu
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\..*)?$/i
 const MAX_LENGTH = 200
-/** A press on such a file runs it, on one system or another. */
+/** A press on such a file runs it, or opens a disc with programs that the system doesn't warn of. */
 const PROGRAM =
-  /\.(apk|app|appimage|appref-ms|bat|chm|cmd|com|command|cpl|deb|desktop|dmg|exe|hta|jar|jse?|lnk|ms[ci]|msix|pif|pkg|ps1|reg|rpm|run|scr|sh|url|vb[es]?|ws[fh])$/i
+  /\.(apk|app|appimage|appref-ms|bat|chm|cmd|com|command|cpl|deb|desktop|dmg|exe|hta|img|iso|jar|jnlp|jse?|lnk|ms[cip]|msix|pif|pkg|ps1|reg|rpm|run|scr|sh|url|vb[es]?|vhdx?|ws[fh]|xll)$/i
 
 function trimEnd(name: string): string {
   let end = name.length
