@@ -42,16 +42,17 @@ afterAll(async () => {
 function findRepeated(frames: readonly TestFrame[]): string[] {
   const confirmed = new Set<string>()
   const repeated: string[] = []
-  let open: string | null = null
+  let waiting: string[] = [] // confirmed in their order
   for (const { data, from, to } of frames) {
     const isForPhone = [from, to].some(({ owner }) => owner.deviceId === phone.deviceId)
     if (typeof data !== 'string' || isForPhone) continue
     const message = JSON.parse(data) as PeerMessage
     if (message.type === PeerMessageType.FileSegmentStart) {
-      open = `${message.payload.fileHash} ${message.payload.segment}`
-      if (confirmed.has(open)) repeated.push(open)
-    } else if (message.type === PeerMessageType.MessageRequest) open = null
-    else if (message.type === PeerMessageType.Confirm && open) confirmed.add(open)
+      const segment = `${message.payload.fileHash} ${message.payload.segment}`
+      if (confirmed.has(segment)) repeated.push(segment)
+      waiting.push(segment)
+    } else if (message.type === PeerMessageType.MessageRequest) waiting = []
+    else if (message.type === PeerMessageType.Confirm && waiting.length) confirmed.add(waiting.shift()!)
   }
   return repeated
 }

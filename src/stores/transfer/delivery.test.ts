@@ -66,6 +66,41 @@ it('a file is opened while its text is on the way', async () => {
   expect(sentTypes().filter(type => type === PeerMessageType.MessageRequest)).toHaveLength(1) // no second try
 })
 
+it.each([
+  {
+    name: 'a segment leaves while the one before it is being stored',
+    isKnown: true,
+    ahead: [1, 1, 0],
+    turns: Infinity,
+  },
+  { name: 'an earlier version gets one segment at a time', isKnown: false, ahead: [0, 0, 0], turns: 50 },
+])('$name', async ({ isKnown, ahead, turns }) => {
+  const [anna, ben] = await start(ANNA, BEN)
+  await anna.write([BEN], [await makeFile(FILE_SEGMENT_SIZE, 1)]) // shows how quick the line is
+  await world.settle()
+  world.network.frames.length = 0
+  const count = (type: PeerMessageType) => sentTypes().filter(sent => sent === type).length
+  const found: number[] = []
+  const storeSlowly = async () => {
+    const confirmed = count(PeerMessageType.Confirm) - 1 // the first one is of the text
+    const getAhead = () => count(PeerMessageType.FileSegmentStart) - confirmed
+    const isOver = () => !confirmed || confirmed === ahead.length || getAhead() > 0
+    for (let turn = 0; turn < turns && !isOver(); turn++) await new Promise(resolve => setImmediate(resolve))
+    if (confirmed) found.push(getAhead())
+  }
+  world.network.carry = ({ data }, pass) => {
+    const message = typeof data === 'string' ? (JSON.parse(data) as PeerMessage) : null
+    if (message?.type === PeerMessageType.Confirm) void world.track(storeSlowly()).then(() => pass())
+    else if (message?.type === PeerMessageType.MessageResponse && !isKnown)
+      pass(JSON.stringify({ ...message, takesNext: undefined }))
+    else pass()
+  }
+  const file = await makeFile(2 * FILE_SEGMENT_SIZE + 1, 2)
+  await anna.write([BEN], [file])
+  await world.settle()
+  expect([ben.holds(file), found, count(PeerMessageType.MessageRequest)]).toEqual([true, ahead, 1])
+})
+
 it('however many files a message has, they are asked about in short frames', async () => {
   const [anna, ben] = await start(ANNA, BEN)
   const files = await Promise.all(Array.from({ length: 250 }, (_, i) => makeFile(3, i + 1)))
@@ -392,7 +427,7 @@ it('nothing counts as being received once its sender has gone', async () => {
   ben.onDiskStep = ({ name }) => {
     if (name === 'writeSegment' && told.length) anna.kill()
   }
-  await anna.write([BEN], [await makeFile(3 * FILE_SEGMENT_SIZE, 1)])
+  await anna.write([BEN], [await makeFile(4 * FILE_SEGMENT_SIZE, 1)]) // the last one has not left yet
   await world.until(() => !anna.isRunning)
   await world.rest()
   expect(told).toEqual(['progress', 'end'])

@@ -1,4 +1,5 @@
 import { ArrivingBytes } from 'src/core/bytes/arriving-bytes'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import type { FileRecord } from 'src/storage/records'
 import { type HeldFile, isSameKind } from '../communication/received-content'
@@ -26,6 +27,8 @@ export class ItemReceiver {
   readonly filesDirectories = new Map<string, HeldFile>()
   private receivingFileHash: string | null = null
   private segment: OpenSegment | null = null
+  /** The next one may be here before one is stored. */
+  private readonly storing = new KeyedQueue()
   /** What is here already stays, until the new message refers to it. */
   releaseContents = () => {}
 
@@ -128,8 +131,11 @@ export class ItemReceiver {
 
   async closeSegment() {
     const open = this.segment
-    if (!open) return
     this.segment = null
+    if (open) await this.storing.run('', () => this.store(open))
+  }
+
+  private async store(open: OpenSegment) {
     this.receiver.logLine('Segment')
     const record = await open.record
     if (!record) throw new Error(`The message has no file ${open.fileHash}`)

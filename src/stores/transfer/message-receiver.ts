@@ -160,8 +160,8 @@ export class MessageReceiver extends BaseStore {
     if (content) await this.items.demandRoom(files)
     if (this.destroyed) return this.items.releaseContents()
     this.logLine('Response')
-    const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }
-    this._transceiver.connection.sendMessage(response)
+    const type = PeerMessageType.MessageResponse
+    this._transceiver.connection.sendMessage({ comSessionId, type, content, files, takesNext: true })
     if (isWanted) this.watchers.viewer?.handleFilesReceivingStarted(this.items.absentHashes)
     if (isComplete) this.destroy()
   }

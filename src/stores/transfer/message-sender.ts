@@ -27,11 +27,14 @@ import type { Transceiver } from './transceiver'
 
 type MessageJob = Extract<Job, { type: JobType.DeliverQmailToExternalUser | JobType.SyncQmailToInternalDevice }>
 type SegmentReading = { hash: string; segment: number; bytes: Promise<Uint8Array<ArrayBuffer> | null> }
+type SentSegment = { isLast: boolean; total: number; size: number }
 
 /** The other side joins and checks a file before it confirms the last segment; so much longer for each one. */
 const JOIN_MS_PER_SEGMENT = 100
 /** So long a message may leave before others that would go faster get their turn. */
 const TURN_MS = 60_000
+/** Half a second for a segment. Over a slower line, whatever has to leave next would wait for a second one, too. */
+const QUICK_QUALITY = 3
 
 /** Its hashes and the answer to them fill a frame of the usual length; for thousands the link has none. */
 const ITEMS_PER_REQUEST = 200
@@ -60,6 +63,10 @@ export class MessageSender extends JobSender {
   /** The items that the last request was about. */
   private asked = { start: 0, end: 0 }
   private reading: SegmentReading | null = null
+  /** The other side takes a segment before it has confirmed the one before. */
+  private takesNext = false
+  /** Has left already, while the one before it waits for its confirmation. */
+  private next: SentSegment | null = null
   private file: { url: string; reader: PieceReader | null } | null = null
   private opening: { hash: string; isFound: Promise<boolean> } | null = null
   private isDurationBooked = false
@@ -189,7 +196,8 @@ export class MessageSender extends JobSender {
     if (message.type === PeerMessageType.MessageResponse) return this.handleResponse(message)
     if (this.content) this.content = null
     else this.confirmSegment()
-    if (this.isOvertaken()) this.stop()
+    if (this.next) this.awaitSegment(this.next)
+    else if (this.isOvertaken()) this.stop()
     else await this.sendSegment()
   }
 
@@ -202,8 +210,9 @@ export class MessageSender extends JobSender {
     return isOvertaken(this.job)
   }
 
-  private async handleResponse({ content, files }: PeerMessageOf<PeerMessageType.MessageResponse>) {
+  private async handleResponse({ content, files, takesNext }: PeerMessageOf<PeerMessageType.MessageResponse>) {
     this.logLine(`Content - ${content ? 'YES' : 'NO'}. Files - ${JSON.stringify(files)}`)
+    this.takesNext = !!takesNext
     if (content) this.content = null
     const { start, end } = this.asked
     this.setFilesStatuses(
@@ -262,7 +271,7 @@ export class MessageSender extends JobSender {
     const current = this.cCurrentFile
     if (!current) return this.endPass()
     if (this.oFilesStatuses.indexOf(current) >= this.asked.end) return this.askForItems()
-    const { hash, progress: segment, total } = current
+    const { hash, progress: segment } = current
     const name = hash.slice(0, 3)
     const isFound = await this.openFile(current)
     if (this.destroyed) return
@@ -275,20 +284,40 @@ export class MessageSender extends JobSender {
     if (!bytes)
       return this.error(`Failed to read ${segment} segment from ${isThumb(hash) ? 'thumbnail' : 'file'} ${name}`)
 
+    this.awaitSegment(this.sendBytes(current, segment, bytes))
+  }
+
+  private sendBytes({ hash, total }: FileSendStatus, segment: number, bytes: Uint8Array<ArrayBuffer>): SentSegment {
     const isLast = segment + 1 === total
-    this.logLine(`Send segment (${segment}/${name})`)
+    this.logLine(`Send segment (${segment}/${hash.slice(0, 3)})`)
     this.send(PeerMessageType.FileSegmentStart, { payload: { fileHash: hash, segment, isLast } })
     for (const slice of cutBytes(bytes, DATA_CHANNEL_SLICE_SIZE)) this._transceiver.connection.sendMessage(null, slice)
     this.send(PeerMessageType.FileSegmentEnd, {})
+    return { isLast, total, size: bytes.length }
+  }
+
+  private awaitSegment({ isLast, total, size }: SentSegment) {
+    this.next = null
     const { binaryMessageTimeout } = this.waits
     // What the other side does with the whole file says nothing about the link.
     if (isLast && total > 1) {
       this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout * 4 + total * JOIN_MS_PER_SEGMENT)
     } else {
-      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout, SEGMENT_TIMEOUTS, bytes.length)
+      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout, SEGMENT_TIMEOUTS, size)
     }
-    // The next one is read while this one is on its way.
-    if (!isLast) void this.readSegment(current, segment + 1)
+    if (!isLast && !this.destroyed) void this.prepareNext()
+  }
+
+  /** The next one is read while this one is on its way, and leaves, too, so that the line never waits for the other disk. */
+  private async prepareNext() {
+    const current = this.cCurrentFile!
+    const segment = current.progress + 1
+    const bytes = await this.readSegment(current, segment)
+    const isQuick = this.oQualityCheckpoints.at(-1)!.quality <= QUICK_QUALITY
+    const isTurnOver = Date.now() - this.turnStart >= TURN_MS
+    if (!bytes || !this.takesNext || !isQuick || isTurnOver || this.destroyed) return
+    // Unless it was confirmed meanwhile: then the next one leaves by itself.
+    if (this.cCurrentFile === current) this.next = this.sendBytes(current, segment, bytes)
   }
 
   /** It stays open while its segments are sent. False when it isn't here. */

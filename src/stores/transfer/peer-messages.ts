@@ -62,8 +62,11 @@ type Payloads = {
     /** Content hashes; a thumbnail's ends in "-thumb". */
     filesHashes: string[]
   }
-  /** `files`: what the receiver lacks, with the segment to send next. */
-  [PeerMessageType.MessageResponse]: { content: boolean; files: Record<string, number> }
+  /**
+   * `files`: what the receiver lacks, with the segment to send next. `takesNext`: a segment may come before the one before it
+   * is confirmed. Earlier versions don't say so, and get one at a time.
+   */
+  [PeerMessageType.MessageResponse]: { content: boolean; files: Record<string, number>; takesNext?: boolean }
   [PeerMessageType.MessageContent]: { payload: MessageContentPayload }
   [PeerMessageType.MessageContentStart]: object
   [PeerMessageType.MessageContentSlice]: { slice: string }

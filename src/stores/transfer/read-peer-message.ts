@@ -134,7 +134,11 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
     digest: optional(fileHash),
     filesHashes: list(itemHash),
   }),
-  [PeerMessageType.MessageResponse]: record({ content: flag, files: mapOf(itemHash, count) }),
+  [PeerMessageType.MessageResponse]: record({
+    content: flag,
+    files: mapOf(itemHash, count),
+    takesNext: optional(flag),
+  }),
   [PeerMessageType.MessageContent]: record({ payload: readContent }),
   [PeerMessageType.MessageContentStart]: record({}),
   [PeerMessageType.MessageContentSlice]: record({

@@ -29,15 +29,19 @@ function slowDown(bytesPerSecond: number) {
   return sent
 }
 
-it('a photo gets through a line of 5 KB a second, and the text behind it too', async () => {
+it('a photo gets through a line of 5 KB a second, one segment at a time, and the text behind it too', async () => {
   const sent = slowDown(5000)
-  const photo = await makeFile(2 * FILE_SEGMENT_SIZE, 1)
+  const photo = await makeFile(3 * FILE_SEGMENT_SIZE, 1)
   await anna.write([ben.userId], [photo])
   const textId = await anna.write([ben.userId], [], { html: 'Potassium 7.1' })
   const end = Date.now() + 20 * MINUTE
   await world.until(() => !anna.jobsCount || Date.now() > end)
   expect([ben.holds(photo), !!(await ben.read(textId))]).toEqual([true, true])
   expect(sent.bytes).toBe(photo.bytes.length)
+  const steps = world.network.frames.flatMap(({ data }) =>
+    typeof data === 'string' ? (/FileSegmentStart|Confirm/.exec(data) ?? []) : [],
+  )
+  expect(steps.join()).toContain('FileSegmentStart,Confirm,FileSegmentStart,Confirm,FileSegmentStart,Confirm')
 })
 
 it('while a large file leaves over a slow line, others get their messages', async () => {
