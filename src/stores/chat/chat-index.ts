@@ -2,6 +2,8 @@ import type { MessageRegistration, MessageViewModel } from './message-view-model
 
 type Messages = Map<string, Set<MessageViewModel>>
 
+const NONE: readonly MessageViewModel[] = []
+
 function update(map: Messages, add: boolean, key: string, message: MessageViewModel) {
   const messages = map.get(key)
   if (add) map.set(key, (messages ?? new Set()).add(message))
@@ -27,8 +29,9 @@ export class ChatIndex {
     absentChild: (add, messageId, message) => update(this.absentChildren, add, messageId, message),
   }
 
-  getMessages(id: string): MessageViewModel[] {
-    return [...(this.messages.get(id) ?? [])]
+  getMessages(id: string): readonly MessageViewModel[] {
+    const messages = this.messages.get(id)
+    return messages ? [...messages] : NONE // most of 100,000 that are read at once aren't shown
   }
 
   getFiles(hash: string) {

@@ -219,7 +219,9 @@ export class ContactBooksManager extends BaseStore {
     this.chats.remove(deleted)
     const changed = [...create, ...update.filter(this.chats.has)].filter(id => !deleted.includes(id))
     const everybody = [...create, ...update, ...deleted]
-    await Promise.all([this.chats.load(changed), ...books.map(book => book.updateContacts(everybody))])
+    // Where messages were only read, the database counts before it tells other devices of thousands of them.
+    if (everybody.length)
+      await Promise.all([this.chats.load(changed), ...books.map(book => book.updateContacts(everybody))])
     await Promise.all([this.chats, ...books.map(({ members }) => members)].map(list => list.countUnread(read)))
   }
 

@@ -260,6 +260,18 @@ it('where messages were read, only their number is looked up, and it holds again
   expect(counts()).toEqual([0, 0, 0])
 })
 
+it('how much is unread is asked for at once, before other devices are told of thousands of messages', async () => {
+  const { books, contactsStore } = test
+  await contactsStore.saveContact(ANNA)
+  await addChat(ANNA)
+  await books.initializeChats()
+  const ask = vi.spyOn(contactsStore, 'getUnreadCounts')
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000) // what follows quickly is gathered
+  const reading = books.handleUpdatedContacts({ read: 'all' })
+  expect(ask).toHaveBeenCalledOnce()
+  await reading
+})
+
 it('the chats of messages that come at once are read together, and end as the last one has left them', async () => {
   const { books, db, contactsStore } = test
   for (const id of [ANNA, BEN, CLARA]) await contactsStore.saveContact(id)
