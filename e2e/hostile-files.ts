@@ -58,18 +58,22 @@ const writePdf = (objects: readonly (string | Buffer)[]) =>
     Buffer.from('trailer<</Root 1 0 R>>'),
   ])
 
-/** A page whose text begins with a list of 20 million numbers. */
-function writeLongList() {
-  const list = deflateSync(`[${'0 '.repeat(2e7)}`)
+/** One page, whose text is this one, packed. */
+function writePage(start: string, part: string, count: number) {
+  const packed = deflateSync(Buffer.concat([Buffer.from(start), Buffer.alloc(part.length * count, part)]))
   const page = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R>>'
-  const head = `<</Filter/FlateDecode/Length ${list.length}>>stream\n`
-  const text = Buffer.concat([Buffer.from(head), list, Buffer.from('\nendstream ')])
+  const head = `<</Filter/FlateDecode/Length ${packed.length}>>stream\n`
+  const text = Buffer.concat([Buffer.from(head), packed, Buffer.from('\nendstream ')])
   return writePdf(['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Count 1/Kids[3 0 R]>>', page, text])
 }
 
+const pdf = (name: string, content: Buffer): inside.SampleFile => ({
+  ...{ name: `${name}.pdf`, type: 'application/pdf', kind: 'PDF', content },
+})
+
 const FILES: inside.SampleFile[] = [
-  { ...{ name: 'pages.pdf', type: 'application/pdf', kind: 'PDF' }, content: writePdf(PDF_OBJECTS) },
-  { ...{ name: 'list.pdf', type: 'application/pdf', kind: 'PDF' }, content: writeLongList() },
+  pdf('pages', writePdf(PDF_OBJECTS)),
+  pdf('list', writePage('[', '0 ', 2e7)),
   drawing('bracket', draw(repeat('p)'))),
   drawing('declared', draw(repeat('p'), '<?xml version="1.0" encoding="utf-16"?>')),
   drawing(
@@ -93,6 +97,13 @@ const FILES: inside.SampleFile[] = [
     ...{ name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage' },
     content: new Uint8Array(writeDicom({ ...REPORT, ...content('CONTAINER', 'Thorax', {}, [longText]) })),
   },
+]
+
+/** Each takes some of the memory that one may take. */
+const PACKED = [
+  pdf('lists', writePage('[', '[0]', 5e6)),
+  pdf('dictionaries', writePage('[', '<<>>', 1e7)),
+  pdf('letters', writePage('(', 'a', 2e8)),
 ]
 
 const MAX_MS = 3000
@@ -149,7 +160,7 @@ const press = (page: Page, files: inside.SampleFile[]) =>
     files.map(({ name }) => name),
   )
 
-const ONE_BY_ONE = FILES.map(file => [file])
+const ONE_BY_ONE = [...FILES, ...PACKED].map(file => [file])
 export const ALL_AT_ONCE = [FILES]
 
 /** What files do to the chat that shows them, to the viewer and to a message, where that is too much. */
@@ -160,7 +171,6 @@ export async function findHeldUp(
 ): Promise<string[]> {
   const folder = await mkdtemp(join(tmpdir(), 'quorl-hostile-'))
   const found: string[] = []
-  const rest = await measure(async () => undefined)
   for (const [i, files] of messages.entries()) {
     const sender = senders[i % senders.length]
     const paths = files.map(({ name }) => join(folder, name))
@@ -176,6 +186,7 @@ export async function findHeldUp(
       ['message', MAX_MS, () => attach(paths)],
     ]
     await inside.storeFiles(page, sender, files)
+    const rest = await measure(async () => undefined)
     for (const [place, limit, work] of places) {
       let stop = Infinity
       // Several files take a busy machine longer to hand over, too.

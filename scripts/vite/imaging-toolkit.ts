@@ -253,14 +253,45 @@ export const mendedPage = () =>
   [answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()].flat()
 
 /**
- * A page of a PDF can have a hundred million numbers in few packed bytes: the window would end with the worker that lists them.
+ * A few packed bytes of a PDF can hold a hundred million numbers, names or letters: the window would end with the worker that
+ * reads them. Of one object or page none has nearly as many; only pictures unpack to more, and say to how much.
  * (e2e/hostile-files.test.ts: “no file that somebody sends”)
  */
-const shortLists = () =>
-  mend('short-lists', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
-    'array.push(this.getObj(cipherTransform));': `
-      if (array.length > 5e6) throw new FormatError('Too long a list');
-      array.push(this.getObj(cipherTransform));`,
+const shortDocuments = () =>
+  mend('short-documents', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
+    'class Parser {': `class Parser {
+      room = 2e6;
+      take(value) {
+        this.room -= value instanceof Dict || Array.isArray(value) ? 4 : 1;
+        if (this.room < 0) throw new FormatError('Too long a list');
+        return value;
+      }`,
+    'array.push(this.getObj(cipherTransform))': 'array.push(this.take(this.getObj(cipherTransform)))',
+    'dict.set(key, this.getObj(cipherTransform))': 'dict.set(key, this.take(this.getObj(cipherTransform)))',
+    'let charBuffered = false;': `let charBuffered = false;
+      if (strBuf.length > 5e6) throw new FormatError('Too long a text');`,
+    'digit = toHexDigit(ch);\n        if (digit === -1) {': `digit = toHexDigit(ch);
+        if (strBuf.length > 5e6) throw new FormatError('Too long a text');
+        if (digit === -1) {`,
+    '!specialChars[ch]) {\n      if (ch === 0x23) {': `!specialChars[ch]) {
+      if (strBuf.length > 5e6) throw new FormatError('Too long a name');
+      if (ch === 0x23) {`,
+    'let size = this.minBufferLength;': `
+      if (requested > 2 ** 27 + (this.wanted ?? 0)) throw new FormatError('It unpacks to too much');
+      let size = this.minBufferLength;`,
+    'this.ensureBuffer(pos + length);': `this.wanted = pos + length;
+      this.ensureBuffer(pos + length);`,
+    // Of what it gets at once, a browser unpacks all at once.
+    'writer.write(bytes).catch(() => {});': `
+      for (let at = 0; at < bytes.length; at += 2 ** 14)
+        writer.write(bytes.subarray(at, at + 2 ** 14)).catch(() => {});`,
+    'totalLength += chunk.byteLength;': `totalLength += chunk.byteLength;
+        if (totalLength > 2 ** 25 + (this.wanted ?? 0)) {
+          await reader.cancel();
+          throw new FormatError('It unpacks to too much'); // then it is unpacked here, as far as somebody reads it
+        }`,
+    'async asyncGetBytes(decodedLength = 0) {': `async asyncGetBytes(decodedLength = 0) {
+      this.wanted = decodedLength;`,
   })
 
 /** For what unpacks images and reads documents beside it. */
@@ -275,5 +306,5 @@ export const mendedWorkers = () => [
   sizedStreams(),
   turnedBits(),
   unpackedFrames(),
-  shortLists(),
+  shortDocuments(),
 ]
