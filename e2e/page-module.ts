@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { build } from 'vite'
-import { mendedPage, mendedWorkers } from '../scripts/vite/imaging-toolkit.ts'
+import { mendedPage, mendedWorkers } from '../scripts/vite/mended-libraries.ts'
 
 type Output = { output: { fileName: string; code?: string; source?: string | Uint8Array }[] }
 

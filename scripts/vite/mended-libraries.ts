@@ -4,7 +4,7 @@
 // How to raise Cornerstone's version:
 // - All packages of @cornerstonejs get the same version; they bring vtk.js and their decoders,
 //   which vite.config.ts names for "npm run dev".
-// - The build stops where a passage has changed, and imaging-toolkit.test.ts fails where a file is gone: leave the change out
+// - The build stops where a passage has changed, and mended-libraries.test.ts fails where a file is gone: leave the change out
 //   and run its test. If that fails, the change needs another passage; if not, it can go.
 // - In src/imaging/pixels, drawing.ts, processor-view.ts and tools.ts use what it keeps for itself (names with "_"); the types
 //   don't tell when that changes, but e2e/weak-graphics.test.ts and e2e/measuring.test.ts do.

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import * as changes from './imaging-toolkit.ts'
+import * as changes from './mended-libraries.ts'
 
 const FOLDERS = [
   '@cornerstonejs/dicom-image-loader/dist/esm',
@@ -17,7 +17,7 @@ test.each(Object.values(changes).flatMap(create => create()))('$name still has i
   expect(files.filter(file => filter.id.test(file))).not.toEqual([])
 })
 
-const source = readFileSync('scripts/vite/imaging-toolkit.ts', 'utf8')
+const source = readFileSync('scripts/vite/mended-libraries.ts', 'utf8')
 const comments = Array.from(
   source.matchAll(/(.*?)\n +mend\('([^']+)'/gs),
   ([, before, name]) => [name, before] as const,
