@@ -260,6 +260,28 @@ it('where messages were read, only their number is looked up, and it holds again
   expect(counts()).toEqual([0, 0, 0])
 })
 
+it('what is marked as read before its chat is shown does not come as unread', async () => {
+  const { books, db, contactsStore } = test
+  await contactsStore.saveContact(BEN)
+  await addChat(BEN)
+  const insert = `INSERT INTO Message (id, type, senderId, createdAt, savedAt, draft, read) VALUES ('1', 'Editor', ?, 0, 0, 0, 0)`
+  await db.executeTransaction('unread', [{ statement: insert, values: [BEN] }])
+  const readStored = contactsStore.getStoredSearchContacts
+  const answers: (() => void)[] = []
+  vi.spyOn(contactsStore, 'getStoredSearchContacts').mockImplementationOnce(async ids => {
+    const old = await readStored(ids)
+    await new Promise<void>(resolve => answers.push(resolve))
+    return old
+  })
+  const loaded = books.handleUpdatedContacts({ create: [BEN] })
+  await vi.waitUntil(() => answers.length)
+  await db.Message.update.readAll()
+  await books.handleUpdatedContacts({ read: 'all' })
+  answers[0]()
+  await loaded
+  expect(books.oChats.get(BEN)?.statuses?.unreadCount).toBe(0)
+})
+
 it('how much is unread is asked for at once, before other devices are told of thousands of messages', async () => {
   const { books, contactsStore } = test
   await contactsStore.saveContact(ANNA)

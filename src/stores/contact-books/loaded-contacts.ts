@@ -52,18 +52,19 @@ export class LoadedContacts {
 
   /** Reads only how much is unread, of some or of all. */
   async countUnread(ids: readonly string[] | 'all'): Promise<void> {
-    const asked = ids === 'all' ? [...this.shown.keys()] : ids.filter(id => this.shown.has(id))
-    if (!asked.length) return
-    const late = asked.filter(id => this.running.has(id)) // what is on its way may be older
+    const asked = ids === 'all' ? undefined : ids.filter(this.has)
+    if (!(asked?.length ?? this.shown.size + this.running.size)) return
     const reading = ++this.count
-    const counts = await this.source.getUnreadCounts(ids === 'all' ? undefined : asked)
-    const changed = asked.flatMap((id): [string, SearchContact][] => {
+    const counts = await this.source.getUnreadCounts(asked)
+    const changed = (asked ?? [...this.shown.keys()]).flatMap((id): [string, SearchContact][] => {
       const contact = this.shown.get(id)
       const unreadCount = counts.get(id) ?? 0
       if (!contact || contact.statuses?.unreadCount === unreadCount) return []
       return [[id, { ...contact, statuses: { ...contact.statuses, unreadCount } }]]
     })
     this.show(reading, changed)
+    // What is still on its way may have been read before.
+    const late = (asked ?? [...this.running.keys()]).filter(id => (this.running.get(id) ?? reading) < reading)
     if (late.length) await this.load(late)
   }
 
