@@ -8,6 +8,7 @@ import { createPhone, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { changePhoto, getField } from './message-field.ts'
 import { packSeries, slice } from './sample-images.ts'
+import { answerRequests } from './used-pages.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -328,7 +329,9 @@ const WEB_APPS: Screen[] = [
     part: 'body',
     async open(page) {
       await page.keyboard.press('Control+Alt+g') // closes them
-      await page.route(`**${TABRIX_PAGE}`, route => route.fulfill({ contentType: 'text/html', body: SEARCH_PAGE }))
+      await answerRequests(page, `**${TABRIX_PAGE}`, route =>
+        route.fulfill({ contentType: 'text/html', body: SEARCH_PAGE }),
+      )
       await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
       await page.getByRole('button', { name: 'Bookmarks' }).click()
       await page.getByRole('button', { name: 'Tabrix' }).click()

@@ -574,8 +574,7 @@ export const readOwnPicture = async (page: Page) =>
 /** A call in which as many tiles show the picture of this device's camera. Nobody else is in it; they are those of `samplePeople`. */
 export async function openSampleConference(page: Page, tiles: number) {
   const session = await getSession(page)
-  await session.evaluate(async ({ callManagerStore, _root }, count) => {
-    Object.assign(_root.settingsStore.oGeneralSettings, { reconnectionTime: 600_000 }) // nobody is given up
+  await session.evaluate(async ({ callManagerStore }, count) => {
     const participants = Array.from({ length: count - 1 }, (_, i) => ({
       quorlId: `3${String(i).padStart(15, '0')}`,
       status: 'Requesting' as never,

@@ -33,7 +33,7 @@ async function openMember(page: Page, name: string) {
 
 test('somebody joins a clinic: the administrator sees it at once, corrects and approves it', async () => {
   const clinic = await openCompany('dora')
-  const page = await app.open('/', getOptions())
+  const page = await app.openForm(getOptions())
   await page.getByRole('tab', { name: 'Registration' }).click()
   await page.getByRole('button', { name: /^Business user/ }).click()
   await app.solveCaptcha(page)

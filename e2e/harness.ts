@@ -214,7 +214,7 @@ export function setUpApp(...flags: string[]) {
     },
 
     /** The sign-in form, for a test in which the start of the app has no part. */
-    async openForm(options: BrowserContextOptions): Promise<Page> {
+    async openForm(options: BrowserContextOptions = {}): Promise<Page> {
       const used = await stage.usedPages.take(options, true)
       if (used) return this.reuse(used, options)
       const page = await this.open('/', options)

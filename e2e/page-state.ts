@@ -11,15 +11,15 @@ declare global {
 /** Runs in the page. Nothing of what the app or the browser has is chosen here: all is compared but what is named below. */
 async function watchState() {
   /**
-   * What only counts or measures, texts and sounds that were fetched, what a first session brings about, and the connection,
-   * which begins anew with each back end.
+   * What only counts or measures, texts and sounds that were fetched, what a first session brings about, the connection,
+   * which begins anew with each back end, and the colours, which the page itself shows.
    */
   const PASSING =
-    /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|soundsStore\.players|socketApi\.(socket|connectedAt|failures))$/
+    /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|soundsStore\.players|socketApi\.(socket|connectedAt|failures)|themeStore\.oColorTheme)$/
 
-  /** What is made here, and what the field for messages and the reader of documents bring along: once fetched, that stays. */
+  /** What is made here, and what the field for messages, the reader and the writer of documents bring along: once fetched, that stays. */
   const LASTING =
-    /^(a global|window)[ .](findTraces|borrow|giveBack|hugerte|tinymce|mce-data-.*|__core-js_shared__|(_pdfjs|pdfjs)\w+)$|DOMException|^Function\.prototype\.toString$/i
+    /^(a global|window)[ .](findTraces|borrow|giveBack|hugerte|tinymce|mce-data-.*|__core-js_shared__|(_pdfjs|pdfjs)\w+|pdfMake|saveAs)$|^saveAs\.|DOMException|^Function\.prototype\.toString$/i
 
   type Part = { part: unknown; owner: object; key: PropertyKey; descriptor: PropertyDescriptor }
 
@@ -92,6 +92,7 @@ async function watchState() {
     await folder.removeEntry('received', { recursive: true }).catch(() => undefined) // each session makes it anew
     const files: string[] = []
     for await (const name of (folder as unknown as { keys(): AsyncIterable<string> }).keys()) files.push(name)
+    const settings = await root!.publicDb.Setting.read.all()
     return new Map<string, string>([
       ['localStorage', JSON.stringify(Object.entries(localStorage))],
       ['sessionStorage', JSON.stringify(Object.entries(sessionStorage))],
@@ -100,7 +101,7 @@ async function watchState() {
       ['databases', (await indexedDB.databases()).map(({ name }) => name).join()],
       ['files', files.join()],
       ['workers', (await navigator.serviceWorker.getRegistrations()).map(({ scope }) => scope).join()],
-      ['settings', JSON.stringify([...(await root!.publicDb.Setting.read.all())])],
+      ['settings', JSON.stringify(settings.filter(({ id }) => id !== 'PublicCamerasCapabilities'))], // only a start reads those
     ])
   }
 
@@ -182,9 +183,10 @@ export const findReplaced = (page: Page): Promise<string[]> =>
     return globalThis.findTraces!(true)
   })
 
-/** What the browser stores for the next one goes. */
+/** What the browser stores for the next one goes, and what the device has learnt of its cameras. */
 export const findTraces = (page: Page): Promise<string[]> =>
   page.evaluate(async () => {
     for (const storage of [localStorage, sessionStorage]) storage.clear()
+    root!.inputDevicesStore.setCamerasCapabilities({})
     return globalThis.findTraces!(false)
   })

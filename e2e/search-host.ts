@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import type { Credentials, ThemePayload } from 'src/core/study-search/messages'
+import { answerRequests } from './used-pages.ts'
 
 export type HostMessage = { type: string; payload?: any }
 
@@ -47,8 +48,8 @@ const HOST = `<!doctype html><meta charset="utf-8"><meta name="viewport" content
 /** Opens the study search in its host, on a page of the test's app. */
 export async function openSearch(page: Page, { servers = [], ...host }: Host = {}) {
   const icon = '<link rel="icon" href="/favicon.svg">'
-  await page.route(`**${ADDRESS}*`, (route, request) =>
-    route.fulfill({ contentType: 'text/html', body: request.url().endsWith('?') ? icon : HOST }),
+  await answerRequests(page, `**${ADDRESS}*`, route =>
+    route.fulfill({ contentType: 'text/html', body: route.request().url().endsWith('?') ? icon : HOST }),
   )
   const theme = { darkMode: false, color: { hue: 140, saturation: 25 } }
   const facts = { isWeb: true, userId: 'u1', language: 'en', theme, ...host }

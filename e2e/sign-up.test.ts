@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
+import { openTab } from './used-pages.ts'
 import { still, waitForCode } from './waiting.ts'
 
 const app = setUpApp()
@@ -45,7 +46,7 @@ const person = (name: string) => ({
 
 test('a private person registers, is told what is wrong where it is, and is in', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
+  const page = await app.openForm()
   await begin(page, 'Private user')
   await create(page).click()
   await expect.poll(() => errors(page)).toContain('Please enter the first name.')
@@ -113,7 +114,7 @@ test('a private person registers, is told what is wrong where it is, and is in',
 
 test('a code that comes late leads back to the sign-in; one after a reload is asked for there', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
+  const page = await app.openForm()
   await begin(page, 'Private user')
   await fill(page, { 'First name': 'Nobody' })
   await page.getByRole('tab', { name: 'Log in' }).click()
@@ -152,7 +153,7 @@ test('a code that comes late leads back to the sign-in; one after a reload is as
 test('the server goes away between two steps, and forgets the solved picture: nothing is lost', async () => {
   app.expectError(REFUSED)
   app.expectError(CUT)
-  const page = await app.open()
+  const page = await app.openForm()
   await begin(page, 'Private user')
   await fill(page, person('patient'))
   await agree(page)
@@ -201,7 +202,7 @@ test('a link to the registration fills it in, and knows who has an account by no
 })
 
 test('nothing stands in the way on the road to an account', async () => {
-  const page = await app.open('/', { viewport: { width: 1440, height: 900 } })
+  const page = await app.openForm({ viewport: { width: 1440, height: 900 } })
   const look = async () => {
     for (const dark of [false, true]) {
       await inside.setPublicDark(page, dark)
@@ -219,7 +220,7 @@ test('nothing stands in the way on the road to an account', async () => {
 })
 
 test('a company registers with its documents and its administrators', async () => {
-  const page = await app.open()
+  const page = await app.openForm()
   await begin(page, 'Company')
   await fill(page, {
     'Company name': 'Nordhafen <i>Radiology</i>',
@@ -276,7 +277,7 @@ test('a link to the registration that is opened from a message or a second tab l
   await expectForm('Mara')
 
   await inside.signOutAll(page)
-  const second = await page.context().newPage()
+  const second = await openTab(page)
   await second.goto(await create('Nora'))
   await second.getByText('already').first().waitFor()
   await page.bringToFront()

@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
-import type { BrowserContext, BrowserContextOptions, CDPSession, Page } from 'playwright-core'
+import type { BrowserContext, BrowserContextOptions, CDPSession, Page, Route } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findReplaced, findTraces } from './page-state.ts'
@@ -88,6 +88,22 @@ export async function openTools(page: Page): Promise<CDPSession> {
   const tools = await openOwnTools(page)
   onTestFinished(() => tools.detach().catch(() => undefined)) // the page may be gone
   return tools
+}
+
+/** A second tab of the same device, until the test ends. */
+export async function openTab(page: Page): Promise<Page> {
+  const context = page.context()
+  const { newPage } = Object.getPrototypeOf(context) as BrowserContext
+  const tab = await newPage.call(context)
+  onTestFinished(() => tab.close())
+  return tab
+}
+
+/** Answers requests in the place of their server until the test ends. */
+export async function answerRequests(page: Page, address: string, answer: (route: Route) => Promise<unknown>) {
+  const { route, unrouteAll } = Object.getPrototypeOf(page) as Page
+  await route.call(page, address, answer)
+  onTestFinished(() => unrouteAll.call(page, { behavior: 'ignoreErrors' }).catch(() => undefined)) // the page may be gone
 }
 
 /** Nothing of the site runs any more, and nothing that it has stored or fetched is left: what starts next does so on a new device. */
