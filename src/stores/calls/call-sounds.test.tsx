@@ -23,6 +23,14 @@ it('the others are heard on the chosen loudspeaker, and on the default one while
   expect(outputs).toEqual(['', 'headset', '', 'headset', ''])
 })
 
+it('the others are played, the own voice is not: even without a sound that would cost work', async () => {
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play')
+  await exchange.connect(anna, ben)
+  const { localStreams, oParticipants } = callOf(ben)
+  const streams = [localStreams, oParticipants[0].remoteStreams].map(({ Main }) => Main.oAudio!)
+  expect(streams.map(({ node }) => play.mock.contexts.includes(node))).toEqual([false, true])
+})
+
 describe('one hears', () => {
   const heard = ({ sounds }: TestPhone) => Object.fromEntries(sounds)
 

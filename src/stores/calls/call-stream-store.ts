@@ -116,19 +116,18 @@ export class CallStreamStore extends BaseStore {
   @bind createTrackState(track: MediaStreamTrack, isVideo: boolean, active = true): TrackState {
     const stream = new MediaStream([track])
     const node = document.createElement(isVideo ? 'video' : 'audio')
+    const isOwn = !this.participantStore
+    // Played without a sound, the own voice would cost as much as somebody else's.
+    if (isOwn && !isVideo) return { track, stream, node, active: true }
     node.autoplay = true
     node.setAttribute('playsinline', '')
     node.srcObject = stream
-    const isOwn = !this.participantStore
     if (node instanceof HTMLVideoElement) {
       node.disablePictureInPicture = true
       node.muted = true // its sound has an element of its own
       node.poster = NO_POSTER
       node.style.objectFit = this.oVideoMode
-    } else {
-      node.muted = isOwn
-      if (!isOwn) void setupPlayerAudioOutput(node, this.cSpeaker)
-    }
+    } else void setupPlayerAudioOutput(node, this.cSpeaker)
     play(node)
     return { track, stream, node, active: isOwn || active }
   }
