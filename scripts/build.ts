@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { loadEnv } from 'vite'
 import { Advice } from './advice.ts'
@@ -25,12 +25,14 @@ const SOURCES = [
 ]
 
 /** Changes with every source file that is edited, added or taken away, and with the settings that are built in. */
-function fingerprint(): string {
-  const files = SOURCES.flatMap(source =>
-    statSync(source).isDirectory()
-      ? (readdirSync(source, { recursive: true }) as string[]).map(name => join(source, name))
-      : source,
-  ).filter(file => !/\.test\.tsx?$/.test(file))
+function fingerprint(sources = SOURCES): string {
+  const files = sources
+    .flatMap(source =>
+      statSync(source).isDirectory()
+        ? (readdirSync(source, { recursive: true }) as string[]).map(name => join(source, name))
+        : source,
+    )
+    .filter(file => !/\.test\.tsx?$/.test(file))
   provideCipherSecret()
   const hash = createHash('sha256').update(JSON.stringify(loadEnv('production', '.')))
   for (const file of files.sort()) {
@@ -67,6 +69,28 @@ async function writeLicences(...builds: string[]) {
   await mkdir(join(builds[0], 'licenses'), { recursive: true })
   await writeFile(join(builds[0], 'licenses', 'packages.txt'), composeLicences([...packages].sort()))
   await Promise.all(builds.map(build => rm(join(build, PACKAGES_FILE))))
+}
+
+/** The folder of a built page for tests. Several of their files open the same one: it is built anew for other sources only. */
+export async function provideTestPage(name: string, build: (folder: string) => Promise<unknown>): Promise<string> {
+  const pages = join('node_modules/.cache/test-pages', name)
+  const folder = join(pages, fingerprint([...SOURCES, 'e2e', 'gallery', 'scripts/test-gallery.ts']))
+  if (existsSync(folder)) return folder
+  await mkdir(pages, { recursive: true })
+  const stale = await readdir(pages)
+  const fresh = await mkdtemp(join(pages, 'fresh-'))
+  try {
+    await build(fresh)
+    await rename(fresh, folder).catch(error => {
+      if (!existsSync(folder)) throw error // or else another file was quicker
+    })
+  } finally {
+    await rm(fresh, { recursive: true, force: true })
+  }
+  for (const other of stale.filter(other => !other.startsWith('fresh-'))) {
+    await rm(join(pages, other), { recursive: true, force: true })
+  }
+  return folder
 }
 
 /** Builds the app unless the last build is of the same sources. */

@@ -1,22 +1,19 @@
-import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { resolve } from 'node:path'
 import { chromium } from 'playwright-core'
 import { build } from 'vite'
 import { serveBuiltApp } from '../server/app.ts'
+import { provideTestPage } from './build.ts'
 import { CHROMIUM_FLAGS, provideChromium } from './chromium.ts'
 
 /** The built gallery of the interface kit and a browser. It is served like the app, strict page policy included. */
 export async function startTestGallery(executablePath = provideChromium()) {
-  const folder = await mkdtemp(join(tmpdir(), 'quorl-gallery-'))
   // The test runner's own value would build in React's slow half.
   process.env.NODE_ENV = 'production'
-  await build({
-    logLevel: 'warn',
-    build: { outDir: folder, emptyOutDir: true, rolldownOptions: { input: 'gallery/index.html' } },
-  })
+  const folder = await provideTestPage('gallery', outDir =>
+    build({ logLevel: 'warn', build: { outDir: resolve(outDir), rolldownOptions: { input: 'gallery/index.html' } } }),
+  )
   const serve = await serveBuiltApp(folder)
   const server = createServer((request, response) => {
     request.url = request.url?.replace(/^\/(?=\?|$)/, '/gallery/index.html')
@@ -33,7 +30,6 @@ export async function startTestGallery(executablePath = provideChromium()) {
     async close() {
       await browser.close()
       server.close()
-      await rm(folder, { recursive: true, force: true })
     },
   }
 }
