@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { provideQuickest } from '../scripts/chromium.ts'
 import { startTestGallery } from '../scripts/test-gallery.ts'
 import { findBarriers } from './barriers.ts'
@@ -12,18 +12,21 @@ let announced: RegExp | undefined
 
 beforeAll(async () => {
   gallery = await startTestGallery(provideQuickest())
-})
-afterAll(() => gallery?.close())
-
-beforeEach(async () => {
-  page = await gallery.browser.newPage({ viewport: { width: 1440, height: 700 } })
-  problems = []
-  announced = undefined
+  page = await gallery.browser.newPage()
   page.on('pageerror', error => problems.push(String(error)))
   page.on('console', message => message.type() === 'error' && problems.push(message.text()))
 })
+afterAll(() => gallery?.close())
+
+// The gallery stores nothing: each test opens it anew, in the same page.
+beforeEach(async () => {
+  await page.setViewportSize({ width: 1440, height: 700 })
+  problems = []
+  announced = undefined
+})
 afterEach(async () => {
-  await page.close()
+  await page.goto('about:blank')
+  await page.mouse.move(0, 0)
   const unexpected = problems.filter(problem => !announced?.test(problem))
   if (unexpected.length) throw new Error(unexpected.join('\n'))
 })
@@ -246,6 +249,7 @@ async function countChangedPixels(pictures: string[]) {
 
 test('where the system chooses the colours, each state still has its own look', async () => {
   await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })
+  onTestFinished(() => page.emulateMedia({ forcedColors: null, reducedMotion: null }))
   await open('')
   // Heavier words alone would be easy to miss.
   await page.evaluate(() => {
