@@ -63,14 +63,34 @@ const PERSON = 'red green green green'
 /** So long people wait for the model before they are told. */
 const PATIENCE_MS = 10_000
 
+/** That time is over when the returned function is called, however slow the machine is. */
+async function holdPatience() {
+  const ends = await page.evaluateHandle(patience => {
+    const ends: (() => void)[] = []
+    const { setTimeout } = window
+    const start = (run: () => void, ms?: number) => {
+      if (ms !== patience) return setTimeout(run, ms)
+      ends.push(run)
+      return setTimeout(() => undefined, ms)
+    }
+    Object.assign(window, { setTimeout: start })
+    return ends
+  }, PATIENCE_MS)
+  return () =>
+    ends.evaluate(ends => {
+      for (const end of ends) end()
+      return ends.length
+    })
+}
+
 test('the room is never seen: not before the model is there, nor in a hidden page', async () => {
   const deliver = holdModel()
-  const openedAt = performance.now()
+  const endPatience = await holdPatience()
   await open()
   await expect.poll(readLast).toBe(COVERED)
   deliver()
   await expect.poll(readLast).toBe(PERSON)
-  const isLate = performance.now() - openedAt > PATIENCE_MS
+  expect(await outcomeOf(endPatience())).toBeGreaterThan(0)
   await expect.poll(() => page.evaluate(() => background.isCameraBeneath())).toBe(true)
 
   const other = await browser.newPage()
@@ -82,7 +102,7 @@ test('the room is never seen: not before the model is there, nor in a hidden pag
   const { frames, warnings } = await outcomeOf(readSeen())
   expect(frames.filter(frame => frame.includes('blue'))).toEqual([])
   expect(frames.at(-1)).toBe(PERSON)
-  expect(warnings).toHaveLength(isLate ? 1 : 0)
+  expect(warnings).toEqual([])
   await page.evaluate(() => background.close())
   await expect.poll(isCameraOn).toBe(false)
 })
