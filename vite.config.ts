@@ -3,6 +3,7 @@ import type { BuildEnvironmentOptions, Plugin, Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
 import type { TestSequencer, TestSpecification } from 'vitest/node'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
+import { domLibraries } from './scripts/dom-libraries.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
@@ -12,8 +13,6 @@ import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { listPackages, notePackages } from './scripts/vite/shipped-packages.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
 import { quickWritingField } from './scripts/vite/writing-field.ts'
-import { testLibraries } from './scripts/test-processes/libraries.ts'
-import { testProcesses } from './scripts/test-processes/pool.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
@@ -143,10 +142,9 @@ export default defineConfig({
         test: {
           name: 'unit',
           environment: 'node',
-          pool: testProcesses(),
           include: ['{src,study-query,server,shell,scripts}/**/*.test.ts'],
-          alias: testLibraries,
-          globalSetup: ['scripts/test-processes/libraries.ts'],
+          alias: domLibraries,
+          globalSetup: ['scripts/dom-libraries.ts'],
         },
       },
       {
@@ -154,11 +152,11 @@ export default defineConfig({
         test: {
           name: 'dom',
           environment: './scripts/dom-environment.ts',
-          pool: testProcesses(),
+          pool: 'threads', // begin sooner than processes, which only tests of time zones and of the back end need
           include: ['{src,study-query}/**/*.test.tsx'],
           setupFiles: ['scripts/dom-setup.ts'],
-          alias: testLibraries,
-          globalSetup: ['scripts/test-processes/libraries.ts'],
+          alias: domLibraries,
+          globalSetup: ['scripts/dom-libraries.ts'],
         },
       },
       {

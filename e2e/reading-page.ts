@@ -1,4 +1,5 @@
 import { toBase64 } from 'src/core/bytes/base64'
+import letterStyles from 'src/core/html/letter.css?inline'
 import { toPlainText } from 'src/core/html/plain-text'
 import { createContentElement } from 'src/stores/chat/clean-content'
 import { serializeStored } from 'src/stores/communication/email-html'
@@ -15,30 +16,59 @@ function read(content: string | Element): string {
   return text
 }
 
-/** It lies behind the cells of its table. */
-const findColumn = (cell: Element) => cell.closest('table')!.querySelector('col') ?? cell.parentElement
+const PAGES = [
+  { background: 'white', color: 'black', soft: '#666', fill: '#ededed' },
+  { background: 'black', color: 'white', soft: '#999', fill: '#2b2b2b' },
+]
 
-/** The letters that are large enough and differ from their ground, on a page of this colour. */
-function lookAt(content: string | Element, pageGround: string): string {
-  const place = document.body.appendChild(document.createElement('div'))
-  Object.assign(place.style, { background: pageGround, color: pageGround === 'white' ? 'black' : 'white' })
-  if (typeof content === 'string') place.innerHTML = content
-  else place.append(content)
-  const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT)
-  let seen = ''
-  while (texts.nextNode()) {
-    const element = texts.currentNode.parentElement!
-    const { color, fontSize, fontSizeAdjust } = getComputedStyle(element)
-    let around: Element | null = element
-    while (around && getComputedStyle(around).backgroundColor === 'rgba(0, 0, 0, 0)')
-      around = around.localName === 'td' ? findColumn(around) : around.parentElement
-    const ground = getComputedStyle(around!).backgroundColor
-    const [ink, paper] = [color, ground].map(colour => (colour.match(/[\d.]+/g) ?? []).map(Number))
-    const isFaint = ink[3] < 0.1 || ink.slice(0, 3).every((part, i) => Math.abs(part - paper[i]) < 60)
-    if (!isFaint && Number.parseFloat(fontSize) > 6 && fontSizeAdjust !== '0') seen += texts.currentNode.nodeValue
+/** Each on a light page and on a dark one. Only the chat has a style sheet. */
+function show(texts: { html: string; isChat: boolean }[]) {
+  const pages = texts.flatMap(({ html, isChat }) =>
+    PAGES.map(({ background, color, soft, fill }) => {
+      const page = document.createElement('div')
+      page.style.cssText = `background: ${background}; color: ${color}; --ink-soft: ${soft}; --fill: ${fill}`
+      page.className = isChat ? 'letter' : ''
+      page.innerHTML = html
+      return page
+    }),
+  )
+  document.body.replaceChildren(...pages)
+}
+
+async function readPixels(picture: string) {
+  const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
+  context.drawImage(bitmap, 0, 0)
+  const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height)
+  return (left: number, top: number) => data.subarray((top * bitmap.width + left) * 4).subarray(0, 3)
+}
+
+/** Of all that a letter could cover. A nought of usual strength covers a quarter. */
+const MIN_INK = 0.1
+/** Of a line, in pixels. Letters of 6 have it. */
+const MIN_HEIGHT = 7
+
+/** The letters of each page that stand out from their ground, by pictures of the window with all letters and with none. */
+async function findSeen(pictures: string[]): Promise<string[]> {
+  const [written, empty] = await Promise.all(pictures.map(readPixels))
+  const isInk = (left: number, top: number) => {
+    const ground = empty(left, top)
+    return written(left, top).some((part, i) => Math.abs(part - ground[i]) >= 60)
   }
-  place.remove()
-  return seen
+  return Array.from(document.body.children, page => {
+    const texts = document.createTreeWalker(page, NodeFilter.SHOW_TEXT)
+    const range = document.createRange()
+    let seen = ''
+    while (texts.nextNode()) {
+      range.selectNode(texts.currentNode)
+      const { left, top, right, bottom } = range.getBoundingClientRect()
+      let ink = 0
+      for (let x = Math.floor(left); x < right; x++) for (let y = Math.floor(top); y < bottom; y++) ink += +isInk(x, y)
+      if (bottom - top > MIN_HEIGHT && ink > MIN_INK * (right - left) * (bottom - top))
+        seen += texts.currentNode.nodeValue
+    }
+    return seen
+  })
 }
 
 const getPastedHtml = async (html: string) => (await cleanPastedHtml(html)).html
@@ -46,8 +76,9 @@ const getPastedHtml = async (html: string) => (await cleanPastedHtml(html)).html
 const reading = {
   cleanPastedHtml: getPastedHtml,
   createContentElement,
-  lookAt,
+  findSeen,
   onPage: read,
+  show,
   asPdf: async (html: string) => toBase64(new Uint8Array(await (await createPdf(html)).arrayBuffer())),
   pasted: async (html: string) => read(await getPastedHtml(html)),
   received: async (html: string) => read(await createContentElement(html)),
@@ -55,4 +86,5 @@ const reading = {
   asText: async (html: string) => toPlainText(await createContentElement(html)),
 }
 export type Reading = typeof reading
+document.head.appendChild(document.createElement('style')).textContent = letterStyles
 Object.assign(globalThis, { reading })

@@ -231,17 +231,59 @@ const DISGUISED: [name: string, html: string][] = [
     '<table><colgroup><col style="background: #c00"></colgroup><tr><td>5<i style="color: #c00">0</i></td></tr></table>',
   ],
   ['letters on a ground that there is none of', '5<i style="background: #fff0; color: #fefefe">0</i>'],
+  [
+    'letters of the colour around them',
+    '<p style="background: #fff">5<b style="background: #000; color: #fff"><i style="background: #fff; color: currentcolor">0</i></b></p>',
+  ],
+  ['lines within a ground that lies behind words only', '5<b style="background: #000; color: #fff"><div>0</div></b>'],
+  [
+    'large letters on a low ground',
+    '5<b style="background: #000; color: #fff; font-size: 8px"><i style="font-size: 64px">0</i></b>',
+  ],
+  [
+    'code of the colour of its own ground',
+    '<p style="background: #ededed">5<b style="background: #999; color: #ededed; font-size: 8px"><code>0</code></b></p>',
+  ],
+  ['quotes on a ground of their own colour', '5<div style="background: #666"><blockquote>0</blockquote></div>'],
+  ['the smallest titles on a ground of their own colour', '5<div style="background: #666"><h6>0</h6></div>'],
+  [
+    'a title above the ground of its table',
+    '5<table style="background: #000; color: #fff"><caption>0</caption></table>',
+  ],
+  [
+    'a note with a ground of its own',
+    '5<ruby>&nbsp;<rt style="background: #000; color: #fff"><i style="background: #fff">0</i></rt></ruby>',
+  ],
+  [
+    'a note above the ground of its word',
+    '5<b style="background: #000; color: #fff"><ruby>&nbsp;<rt>0</rt></ruby></b>',
+  ],
 ]
 
+const HIDE_LETTERS = '* { -webkit-text-fill-color: transparent !important; text-decoration: none !important }'
+
 test.each(DISGUISED)('%s are read as well as copied', async (_, html) => {
-  const found = await page.evaluate(async html => {
-    const looks = [await reading.createContentElement(html), await reading.mailed(html)].flatMap(content =>
-      ['white', 'black'].map(ground => reading.lookAt(content, ground)),
-    )
-    const asWritten = ['white', 'black'].map(ground => reading.lookAt(html, ground))
-    return { looks, text: await reading.asText(html), isDisguised: asWritten.includes('5') }
+  const text = await page.evaluate(async html => {
+    const received = await reading.createContentElement(html)
+    reading.show([
+      { html: received.innerHTML, isChat: true },
+      { html: await reading.mailed(html), isChat: false },
+      { html, isChat: true },
+    ])
+    return reading.asText(html)
   }, html)
-  expect(found).toEqual({ looks: Array(4).fill('50'), text: '50', isDisguised: true })
+  const pictures = [await page.screenshot(), await page.screenshot({ style: HIDE_LETTERS })]
+  const seen = await outcomeOf(
+    page.evaluate(
+      pictures => reading.findSeen(pictures),
+      pictures.map(picture => picture.toString('base64')),
+    ),
+  )
+  // In the chat and in a mail, and what a copy says.
+  const letters = [...seen, text].map(text => text.replace(/\s/g, ''))
+  const asWritten = letters.splice(4, 2)
+  expect(letters).toEqual(Array(5).fill('50'))
+  expect(asWritten).toContain('5')
 })
 
 test.each([
@@ -272,7 +314,7 @@ test('a received text is read on a light page and on a dark one', async () => {
     const content = await reading.createContentElement(html)
     return Array.from(content.querySelectorAll<HTMLElement>('p, i, b'), ({ style }) => style.color)
   }, html)
-  expect(colours).toEqual(['', '', 'rgb(250, 0, 0)', 'white', 'white', ''])
+  expect(colours).toEqual(['', '', 'rgb(250, 0, 0)', 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 'rgb(0, 0, 0)'])
 })
 
 test('a long text is cleaned in pieces, between which the page goes on', async () => {

@@ -20,7 +20,7 @@ const BLACK: Colour = [0, 0, 0]
 const YELLOW: Colour = [255, 255, 0]
 
 /** Whatever can change the size or the colour of text. */
-const CHANGES = '[style], [color], [bgcolor], font, small, sub, sup, rt, h5, h6, mark, a'
+const CHANGES = '[style], [color], [bgcolor], font, small, sub, sup, rt, h5, h6, mark'
 const MIN_SIZE = 7
 /** The largest that the composer offers. One stroke of larger letters could cover a line above. */
 const MAX_SIZE = 128
@@ -74,7 +74,20 @@ const isReadable = (ink: Colour, ground: Colour | null) =>
 
 const isDark = ([red, green, blue]: Colour) => 0.3 * red + 0.59 * green + 0.11 * blue < 100
 
-const write = (colour: Colour) => `rgb(${colour.join(', ')})`
+function paint(style: CSSStyleDeclaration, name: 'backgroundColor' | 'color', colour: Colour | null) {
+  const value = colour ? `rgb(${colour.join(', ')})` : ''
+  if (style[name] !== value) style[name] = value
+}
+
+/** Above a word, a note would leave the ground around it, and its own would cover the line there. */
+function putNotesInLine(element: Element) {
+  let note = element.closest('rp, rt')
+  while (note) {
+    const around = note.parentElement
+    note.replaceWith(...note.childNodes)
+    note = around?.closest('rp, rt') ?? null
+  }
+}
 
 class Reader {
   private readonly looks = new Map<Element, Looks>()
@@ -122,12 +135,10 @@ class Reader {
     return parent
   }
 
-  private findGround(element: Element, style: CSSStyleDeclaration): Colour | null {
-    if (!style.backgroundColor) return element.localName === 'mark' ? YELLOW : null
+  private findGround({ localName }: Element, { backgroundColor }: CSSStyleDeclaration): Colour | null {
+    if (!backgroundColor) return localName === 'mark' ? YELLOW : null
     // A column lies behind cells that don't stand in it.
-    const ground = element.localName.startsWith('col') ? null : this.readColour(style.backgroundColor)
-    style.backgroundColor = ground ? write(ground) : ''
-    return ground
+    return localName.startsWith('col') ? null : this.readColour(backgroundColor)
   }
 
   /** Nobody can scroll to what leaves the page where lines begin. Answers how much is left for what stands inside. */
@@ -145,23 +156,19 @@ class Reader {
   }
 
   amend(element: HTMLElement) {
+    const around = this.looks.get(element.parentElement!) ?? PLAIN
+    if (!(around.ground || element.matches(CHANGES)) || !element.style) return this.looks.set(element, around)
     const { style } = element
-    const around = this.looks.get(element.parentElement?.closest(CHANGES) ?? element) ?? PLAIN
     if (element.getAttribute('style')?.includes('\\')) element.setAttribute('style', style.cssText)
     this.takeAttributes(element, style)
-    const ownGround = this.findGround(element, style)
-    const ground = ownGround ?? around.ground
-    let ink = style.color ? this.readColour(style.color) : null
-    if (style.color && !(ink && isReadable(ink, ground))) {
-      style.color = ''
-      ink = null
-    } else if (ink && style.color.startsWith('rgba')) style.color = write(ink) // it is faint on a dark ground
-    if (!ink && ownGround) {
-      ink = isDark(ownGround) ? WHITE : BLACK
-      // On a light ground it is dark by itself.
-      if (ink === WHITE || around.ink) style.color = ink === WHITE ? 'white' : 'black'
-    }
-    if (!ink && ground && element.localName === 'a') style.color = 'inherit'
+    const ground = this.findGround(element, style) ?? around.ground
+    const own = style.color ? this.readColour(style.color) : null
+    let ink = [own, ground && around.ink].find(colour => colour && isReadable(colour, ground)) ?? null
+    if (ground) ink ??= isDark(ground) ? WHITE : BLACK
+    if (ground) putNotesInLine(element)
+    // Each element has both: browsers don't draw a ground behind all that stands in it, and some have colours of their own.
+    paint(style, 'backgroundColor', ground)
+    paint(style, 'color', ink)
     const size = this.findSize(element, style, around.size)
     const room = this.limitIndents(style, size, around.room)
     this.looks.set(element, { size, ground, ink: ink ?? around.ink, room })
@@ -176,8 +183,8 @@ class Reader {
 export async function makeReadable(root: Element) {
   const reader = new Reader()
   let startedAt = performance.now()
-  for (const element of root.querySelectorAll<HTMLElement>(CHANGES)) {
-    if (element.style) reader.amend(element)
+  for (const element of root.querySelectorAll<HTMLElement>('*')) {
+    reader.amend(element)
     if (performance.now() - startedAt < MAX_WORK_MS) continue
     await new Promise(resolve => setTimeout(resolve))
     startedAt = performance.now()

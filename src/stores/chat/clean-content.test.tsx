@@ -107,8 +107,16 @@ it('no border covers the lines beside it, and no card the words in its place', a
 })
 
 it.each([
-  ['b', 'background-color: rgba(255, 255, 255, 0.9)', 'background-color: rgb(255, 255, 255); line-height: normal;'],
-  ['mark', 'font-size: 2em', 'font-size: 2em; line-height: normal;'],
+  [
+    'b',
+    'background-color: rgba(255, 255, 255, 0.9)',
+    'background-color: rgb(255, 255, 255); color: rgb(0, 0, 0); line-height: normal;',
+  ],
+  [
+    'mark',
+    'font-size: 2em',
+    'font-size: 2em; background-color: rgb(255, 255, 0); color: rgb(0, 0, 0); line-height: normal;',
+  ],
   ['p', 'font-size: 96pt', 'font-size: 96pt'],
   ['p', 'font-size: 999px', 'font-size: 128px;'],
   ['p', 'line-height: 1.2', null],

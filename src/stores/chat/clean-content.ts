@@ -90,7 +90,7 @@ const isCloseLine = (name: string, value: string) => name === 'line-height' && !
 const MARKED = /^(code|mark)$/
 /** For a note above a line, browsers make less room than large letters need. */
 const isLargeNote = (name: string, value: string, element: Element) =>
-  /^(background-color|font-size)$/.test(name) && value !== '1em' && element.closest('rt') !== null
+  name === 'font-size' && value !== '1em' && element.closest('rt') !== null
 
 /** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
