@@ -3,7 +3,6 @@ import type { BuildEnvironmentOptions, Plugin, Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
 import type { TestSequencer, TestSpecification } from 'vitest/node'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
-import { domLibraries } from './scripts/dom-libraries.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
@@ -13,6 +12,8 @@ import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { listPackages, notePackages } from './scripts/vite/shipped-packages.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
 import { quickWritingField } from './scripts/vite/writing-field.ts'
+import { testLibraries } from './scripts/test-processes/libraries.ts'
+import { testProcesses } from './scripts/test-processes/pool.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
@@ -142,9 +143,10 @@ export default defineConfig({
         test: {
           name: 'unit',
           environment: 'node',
+          pool: testProcesses(),
           include: ['{src,study-query,server,shell,scripts}/**/*.test.ts'],
-          alias: domLibraries,
-          globalSetup: ['scripts/dom-libraries.ts'],
+          alias: testLibraries,
+          globalSetup: ['scripts/test-processes/libraries.ts'],
         },
       },
       {
@@ -152,11 +154,11 @@ export default defineConfig({
         test: {
           name: 'dom',
           environment: './scripts/dom-environment.ts',
-          pool: 'threads', // begin sooner than processes, which only tests of time zones and of the back end need
+          pool: testProcesses(),
           include: ['{src,study-query}/**/*.test.tsx'],
           setupFiles: ['scripts/dom-setup.ts'],
-          alias: domLibraries,
-          globalSetup: ['scripts/dom-libraries.ts'],
+          alias: testLibraries,
+          globalSetup: ['scripts/test-processes/libraries.ts'],
         },
       },
       {

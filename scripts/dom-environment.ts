@@ -1,5 +1,5 @@
 import { type Environment, populateGlobal } from 'vitest/runtime'
-import { domLibraries } from './dom-libraries.ts'
+import { libraryFile } from './test-processes/libraries.ts'
 
 /** What Node has, too, but a page's own has to take. */
 const PAGE_ONLY = ['Request', 'Response', 'MessagePort', 'fetch', 'Headers', 'AbortController', 'AbortSignal', 'URL']
@@ -9,7 +9,7 @@ export default {
   name: 'dom',
   viteEnvironment: 'client',
   async setup(global: typeof globalThis) {
-    const { GlobalWindow } = (await import(domLibraries['happy-dom'])) as typeof import('happy-dom')
+    const { GlobalWindow } = (await import(libraryFile('happy-dom'))) as typeof import('happy-dom')
     const page = new GlobalWindow({
       console,
       url: 'http://localhost:3000',

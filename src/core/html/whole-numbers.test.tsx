@@ -75,7 +75,7 @@ test.each([
 test('a row of digits without an end holds nothing up', () => {
   const text = document.createElement('p')
   text.textContent = `${'1'.repeat(200_000)} ${'1 '.repeat(100_000)}${'1.'.repeat(100_000)}${'1-'.repeat(100_000)}${'1 - '.repeat(10_000)}`
-  const start = performance.now()
+  const start = process.cpuUsage() // the clock also tells how busy the machine is
   keepNumbersWhole(text)
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000)
 })
