@@ -1,6 +1,7 @@
 import { toBase64 } from 'src/core/bytes/base64'
 import letterStyles from 'src/core/html/letter.css?inline'
 import { toPlainText } from 'src/core/html/plain-text'
+import { keepNumbersWhole } from 'src/core/html/whole-numbers'
 import { createContentElement } from 'src/stores/chat/clean-content'
 import { serializeStored } from 'src/stores/communication/email-html'
 import { createPdf } from 'src/stores/editor/draft-pdf'
@@ -21,14 +22,16 @@ const PAGES = [
   { background: 'black', color: 'white', soft: '#999', fill: '#2b2b2b' },
 ]
 
-/** Each on a light page and on a dark one. Only the chat has a style sheet. */
+/** Each on a light page and on a dark one, in lines as wide as a phone's. Only the chat has a style sheet. */
 function show(texts: { html: string; isChat: boolean }[]) {
   const pages = texts.flatMap(({ html, isChat }) =>
     PAGES.map(({ background, color, soft, fill }) => {
       const page = document.createElement('div')
       page.style.cssText = `background: ${background}; color: ${color}; --ink-soft: ${soft}; --fill: ${fill}`
       page.className = isChat ? 'letter' : ''
+      page.style.paddingRight = 'calc(100% - 340px)'
       page.innerHTML = html
+      if (isChat) keepNumbersWhole(page)
       return page
     }),
   )

@@ -213,7 +213,7 @@ test.each(WRITTEN)('%s: are pasted as they were meant', async (_, html, pasted) 
 })
 
 /** Somebody may have written them so that nobody sees the nought. */
-const DISGUISED: [name: string, html: string][] = [
+const DISGUISED: [name: string, html: string, text?: string][] = [
   ['tiny letters', '5<i style="font-size: .1px">0</i>'],
   ['tiny letters in a short style', '5<i style="f\\6fnt: .1px serif">0<b style="font-weight: bold"></b></i>'],
   ['small letters within small ones', `5${'<small>'.repeat(20)}0${'</small>'.repeat(20)}`],
@@ -258,11 +258,16 @@ const DISGUISED: [name: string, html: string][] = [
     'a note above the ground of its word',
     '5<b style="background: #000; color: #fff"><ruby>&nbsp;<rt>0</rt></ruby></b>',
   ],
+  [
+    'numbers that are wider than their ground',
+    '5<p style="background: #000; color: #fff; font-size: 96px">1 000 000 000</p>',
+    '51000000000',
+  ],
 ]
 
 const HIDE_LETTERS = '* { -webkit-text-fill-color: transparent !important; text-decoration: none !important }'
 
-test.each(DISGUISED)('%s are read as well as copied', async (_, html) => {
+test.each(DISGUISED)('%s are read as well as copied', async (_, html, expected = '50') => {
   const text = await page.evaluate(async html => {
     const received = await reading.createContentElement(html)
     reading.show([
@@ -272,7 +277,10 @@ test.each(DISGUISED)('%s are read as well as copied', async (_, html) => {
     ])
     return reading.asText(html)
   }, html)
-  const pictures = [await page.screenshot(), await page.screenshot({ style: HIDE_LETTERS })]
+  const pictures = [
+    await page.screenshot({ fullPage: true }),
+    await page.screenshot({ fullPage: true, style: HIDE_LETTERS }),
+  ]
   const seen = await outcomeOf(
     page.evaluate(
       pictures => reading.findSeen(pictures),
@@ -282,7 +290,7 @@ test.each(DISGUISED)('%s are read as well as copied', async (_, html) => {
   // In the chat and in a mail, and what a copy says.
   const letters = [...seen, text].map(text => text.replace(/\s/g, ''))
   const asWritten = letters.splice(4, 2)
-  expect(letters).toEqual(Array(5).fill('50'))
+  expect(letters).toEqual(Array(5).fill(expected))
   expect(asWritten).toContain('5')
 })
 

@@ -163,8 +163,8 @@ class Reader {
     this.takeAttributes(element, style)
     const ground = this.findGround(element, style) ?? around.ground
     const own = style.color ? this.readColour(style.color) : null
-    let ink = [own, ground && around.ink].find(colour => colour && isReadable(colour, ground)) ?? null
-    if (ground) ink ??= isDark(ground) ? WHITE : BLACK
+    const readable = [own, ground && around.ink].find(colour => colour && isReadable(colour, ground))
+    const ink = readable ?? (ground && (isDark(ground) ? WHITE : BLACK))
     if (ground) putNotesInLine(element)
     // Each element has both: browsers don't draw a ground behind all that stands in it, and some have colours of their own.
     paint(style, 'backgroundColor', ground)
