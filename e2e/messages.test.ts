@@ -37,7 +37,7 @@ const TRICKS: [string, string][] = [
   ['<base href="https://evil.example/"><meta http-equiv="refresh" content="0;url=https://evil.example/">', ''],
   ['<link rel="stylesheet" href="https://evil.example/a.css"><style>*{display:none}</style>', ''],
   ['<p id="scrollableChat" name="root" class="hidden" onclick="hacked=1">d</p>', '<p>d</p>'],
-  ['<p style="position:fixed;inset:0;z-index:9;color:red">e</p>', '<p style="color: red;">e</p>'],
+  ['<p style="position:fixed;inset:0;z-index:9;color:red">e</p>', '<p style="color: rgb(255, 0, 0);">e</p>'],
   ['<p style="background-image:url(https://evil.example/a.png)">f</p>', '<p>f</p>'],
   ['<p style="list-style-image:url(//evil.example/a);margin:-99px;transform:scale(9)">g</p>', '<p>g</p>'],
   [
