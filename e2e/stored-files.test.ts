@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Shell, startShell } from '../shell/start.ts'
+import type { Shell } from '../shell/start.ts'
 import { servePageModule } from './page-module.ts'
+import { startTestShell } from './test-shell.ts'
 import { readStillBox, still } from './waiting.ts'
 
 let folder: string
@@ -12,7 +13,7 @@ let site: Awaited<ReturnType<typeof servePageModule>>
 let shell: Shell
 
 const start = async () => {
-  shell = await startShell({ url: site.url, dataDir: join(folder, 'data'), headless: true })
+  shell = await startTestShell({ url: site.url, dataDir: join(folder, 'data') })
 }
 
 beforeAll(async () => {

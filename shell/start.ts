@@ -28,6 +28,8 @@ type ShellOptions = {
   /** Everything that the shell keeps: files, databases, the browser's profile. */
   dataDir: string
   headless?: boolean
+  /** The path of the browser that shows the app, where it isn't Chromium itself. */
+  browser?: string
   /** Switches the collecting of debug messages on from the start. */
   isDebug?: boolean
   /** Stands for the system's folder dialog; nothing means cancelled. */
@@ -61,7 +63,7 @@ export async function startShell(options: ShellOptions) {
   const { port } = server.address() as AddressInfo
   const context = await chromium
     .launchPersistentContext(resolve(dataDir, 'profile'), {
-      executablePath: provideChromium(),
+      executablePath: options.browser ?? provideChromium(),
       headless,
       viewport: null,
       colorScheme: null,
