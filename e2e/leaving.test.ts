@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { type Shell, startShell } from '../shell/start.ts'
+import type { Shell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
+import { startTestShell } from './test-shell.ts'
 import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -58,7 +59,7 @@ describe('the desktop app', () => {
   let dataDir: string
   let shell: Shell | undefined
   const start = async () => {
-    shell = await startShell({ url: app.url, dataDir, headless: true })
+    shell = await startTestShell({ url: app.url, dataDir })
     return shell
   }
   /** Of this folder: the files in it and below. */
@@ -80,7 +81,8 @@ describe('the desktop app', () => {
     await rm(dataDir, { recursive: true, force: true })
   })
 
-  test('its window asks before it closes over a draft, whose files are gone after the next start', async () => {
+  test('its window asks before it closes over a draft; the next start leaves nothing of that, nor of a deleted account', async () => {
+    const id = app.idOf('clara')
     const { page, quit, closed } = shell!
     await write(page, 'ben', 'Draft', 'draft.txt')
 
@@ -97,7 +99,7 @@ describe('the desktop app', () => {
     await closed
 
     const [env] = await readdir(join(dataDir, 'QUORL'))
-    const userDir = join(dataDir, 'QUORL', env, app.idOf('clara'))
+    const userDir = join(dataDir, 'QUORL', env, id)
     const listStored = async () => {
       const paths = (await list(userDir)).map(path => path.slice(userDir.length))
       return paths.filter(path => /^.(files|temp)/.test(path))
@@ -112,18 +114,15 @@ describe('the desktop app', () => {
 
     await inside.waitUntilTidied((await start()).page)
     await expect.poll(listStored).toEqual([kept])
-  })
 
-  test('it leaves nothing on the disk of an account that was deleted while it was closed', async () => {
-    const id = app.idOf('clara')
     /** Files that belong to the account by their folder or their name. */
-    const count = async () => (await list(dataDir)).filter(path => path.includes(id)).length
+    const countOwn = async () => (await list(dataDir)).filter(path => path.includes(id)).length
     await inside.signOut(shell!.page, id)
     await shell!.close()
-    await expect.poll(count).toBeGreaterThan(2)
+    await expect.poll(countOwn).toBeGreaterThan(2)
 
     await app.control('POST delete-account', { account: 'clara' })
     await start()
-    await expect.poll(count, { timeout: 20_000 }).toBe(0)
+    await expect.poll(countOwn, { timeout: 20_000 }).toBe(0)
   })
 })
