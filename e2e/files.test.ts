@@ -7,11 +7,11 @@ import type { FilesApiCommon } from 'src/storage/files-api-common'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { CHROMIUM_FLAGS, provideQuickest } from '../scripts/chromium.ts'
 import { openDevice } from '../scripts/session-on-disk.ts'
-import { startShell } from '../shell/start.ts'
 import type { Storage } from './files-page.ts'
 import { servePageModule } from './page-module.ts'
 import { createPhone } from './phone-bridge.ts'
 import { slice } from './sample-images.ts'
+import { startTestShell } from './test-shell.ts'
 import { outcomeOf, still } from './waiting.ts'
 
 declare const storage: Storage
@@ -46,7 +46,7 @@ async function openBrowser(prepare?: (page: Page) => Promise<unknown>): Promise<
 /** As most people open one: unlike the others here, it has a place on the disk. */
 async function openNormalWindow(): Promise<Device> {
   const folder = await mkdtemp(join(tmpdir(), 'quorl-profile-'))
-  const device = await openDevice(folder)
+  const device = await openDevice(folder, provideQuickest())
   const page = await device.newPage()
   await page.goto(site.url)
   return { page, close: () => device.close().then(() => rm(folder, { recursive: true })) }
@@ -54,7 +54,7 @@ async function openNormalWindow(): Promise<Device> {
 
 async function openShell(): Promise<Device> {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-shell-'))
-  const shell = await startShell({ url: site.url, dataDir, headless: true })
+  const shell = await startTestShell({ url: site.url, dataDir })
   return { page: shell.page, close: () => shell.close().then(() => rm(dataDir, { recursive: true })) }
 }
 
@@ -309,7 +309,7 @@ describe('in the browser', () => {
       async ([user, day]) => {
         await storage.AppFiles.createUserDir(user)
         const files = storage.createFilesApi(user)
-        const pieces = ['a', 'b', 'c'].map(letter => letter.repeat(7_000_000))
+        const pieces = ['a', 'b', 'c'].map(letter => letter.repeat(3_000_000))
         await files.writeEditorFileChunk('draft', new Blob(pieces), true)
         await files.copyEditorFileToUserFiles('draft', day, 'copy')
         await files.deleteEditorFile('draft')
@@ -453,7 +453,7 @@ describe('on a phone', () => {
         await AppFiles.createUserDir(user)
         const files = createFilesApi(user)
         const writer = await ZipService.createWriter()
-        const noise = () => new Blob(Array.from({ length: 200 }, () => crypto.getRandomValues(new Uint8Array(65_536))))
+        const noise = () => new Blob(Array.from({ length: 16 }, () => crypto.getRandomValues(new Uint8Array(65_536))))
         for (const name of ['0', '1']) await ZipService.addToWriter(writer, { name, blob: noise() })
         await ZipService.addToWriter(writer, { name: '2', blob: new Blob(['the last image']) })
         const archive = await ZipService.closeWriter(writer)

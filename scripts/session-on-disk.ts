@@ -4,9 +4,9 @@ import { sendLogin, solveCaptcha } from './sign-in.ts'
 import { DEMO_PASSWORD, type TestApp } from './test-app.ts'
 
 /** A browser of its own with a profile on the disk: a private one would keep all files in memory. */
-export async function openDevice(profile: string): Promise<BrowserContext> {
+export async function openDevice(profile: string, executablePath = provideChromium()): Promise<BrowserContext> {
   return chromium.launchPersistentContext(profile, {
-    executablePath: provideChromium(),
+    executablePath,
     args: CHROMIUM_FLAGS,
     locale: 'en-US',
   })
