@@ -62,45 +62,47 @@ async function talk(...pages: [Page, Page]) {
   )
 }
 
+const end = (pages: readonly Page[]) => Promise.all(pages.map(page => page.evaluate(() => links.end())))
+
 test('two devices that start at once get one link every time, and it carries both ways', async () => {
   const pages = [await startDevice(LOW), await startDevice(HIGH)] as const
   for (let round = 0; round < 20; round++) {
     await Promise.all([connect(pages[0], HIGH), connect(pages[1], LOW)])
     expect(await talk(...pages)).toEqual(BOTH_HEARD)
-    await Promise.all(pages.map(page => page.evaluate(() => links.end())))
+    await end(pages)
+  }
+})
+
+test('candidates are not lost, whether they come before the descriptions or long after them', async () => {
+  const pages = [await startDevice(LOW), await startDevice(HIGH)] as const
+  for (const late of ['ctn:do', 'ctn:io']) {
+    network.carry = ({ type }, deliver) => setTimeout(deliver, type === late ? 500 : 0)
+    await connect(pages[0], HIGH)
+    expect(await talk(...pages), `late: ${late}`).toEqual(BOTH_HEARD)
+    await end(pages)
   }
 })
 
 test.each([
-  ['before the descriptions', 'ctn:do'],
-  ['long after them', 'ctn:io'],
-])('candidates that come %s are not lost', async (_when, late) => {
-  network.carry = ({ type }, deliver) => setTimeout(deliver, type === late ? 500 : 0)
-  const pages = [await startDevice(LOW), await startDevice(HIGH)] as const
-  await connect(pages[0], HIGH)
-  expect(await talk(...pages)).toEqual(BOTH_HEARD)
-})
-
-test.each([
-  { lost: 'lower', caller: 'it' },
-  { lost: 'higher', caller: 'it' },
-  { lost: 'lower', caller: 'the other' },
-  { lost: 'higher', caller: 'the other' },
-])('a killed device with the $lost id is back at once: $caller calls, and the link works', async ({ lost, caller }) => {
-  const [lostId, otherId] = lost === 'lower' ? [LOW, HIGH] : [HIGH, LOW]
+  ['lower', LOW, HIGH],
+  ['higher', HIGH, LOW],
+])('a killed device with the %s id is back at once: whoever calls, the link works', async (_, lostId, otherId) => {
   const there = await startDevice(otherId)
   await startDevice(lostId)
-  await connect(there, lostId)
-  await there.waitForFunction(() => links.isConnected)
-  await kill(lostId)
-  const back = await startDevice(lostId)
-  if (caller === 'it') await connect(back, otherId)
-  else {
-    // It notices the loss by itself, and a job then calls anew.
-    await there.waitForFunction(() => !links.transceivers.length, null, SOON)
+  for (const caller of ['it', 'the other']) {
     await connect(there, lostId)
+    await there.waitForFunction(() => links.isConnected)
+    await kill(lostId)
+    const back = await startDevice(lostId)
+    if (caller === 'it') await connect(back, otherId)
+    else {
+      // It notices the loss by itself, and a job then calls anew.
+      await there.waitForFunction(() => !links.transceivers.length, null, SOON)
+      await connect(there, lostId)
+    }
+    expect(await talk(there, back), `${caller} calls`).toEqual(BOTH_HEARD)
+    await end([there, back])
   }
-  expect(await talk(there, back)).toEqual(BOTH_HEARD)
 })
 
 test.each([
@@ -155,7 +157,7 @@ test.skipIf(!findRelay())(
     const port = 29_000 + (process.pid % 1000) // another checkout may be tested at the same time
     const relay = await startRelay(port, app.turnSecret)
     try {
-      const pages = [await app.open(), await app.open()] as const
+      const pages = [await app.openForm(), await app.openForm()] as const
       for (const page of pages) {
         await allowOnlyRelay(page, port)
         await app.signIn(page, 'ben')

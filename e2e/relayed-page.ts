@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
+import { borrow } from './page-state.ts'
 
-/** Leaves the page no way to other devices but the relay at this port. */
-export async function allowOnlyRelay(page: Page, port: number) {
+/** Leaves the page no way to other devices but the relay at this port, until the test ends. */
+export function allowOnlyRelay(page: Page, port: number) {
   const change = (port: number) => {
     globalThis.RTCPeerConnection = class extends RTCPeerConnection {
       constructor({ iceServers = [], ...configuration }: RTCConfiguration = {}) {
@@ -13,6 +14,5 @@ export async function allowOnlyRelay(page: Page, port: number) {
       }
     }
   }
-  await page.addInitScript(change, port)
-  await page.evaluate(change, port)
+  return borrow(page, `(${String(change)})(${port})`)
 }
