@@ -432,6 +432,20 @@ export const readMessages = async (page: Page, partnerId: string) =>
     )
   }, partnerId)
 
+/** The markup of the newest messages with somebody, and whether all their files are there: quicker than reading these. */
+export const readArrived = async (page: Page, partnerId: string, count: number) =>
+  (await getSession(page)).evaluate(
+    async ({ db, userId }, { partnerId, count }) =>
+      Promise.all(
+        (await db.Message.read.page(partnerId, userId, count, 0)).map(async ({ id, eHtml }) => {
+          const files = await db.File.read.byMessageId(id)
+          const exist = await Promise.all(files.map(({ dir, hash }) => db.files.isFileExist(dir, hash)))
+          return [eHtml, exist.every(Boolean)]
+        }),
+      ),
+    { partnerId, count },
+  )
+
 /** For each receiver of the newest message with somebody: whether it has arrived, and what else is known. */
 export const readDeliveries = async (page: Page, partnerId: string) =>
   (await getSession(page)).evaluate(async ({ db, userId }, partnerId) => {

@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { type Shell, startShell } from '../shell/start.ts'
+import type { Shell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
+import { startTestShell } from './test-shell.ts'
 import { outcomeOf } from './waiting.ts'
 
 const app = setUpApp()
@@ -34,15 +35,16 @@ const find = (content: string, words: readonly string[]) => {
 let folder: string
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorl-findings-'))
-  // Large files are kept in another place than small ones.
-  for (const { file, content } of [sent, received, draft]) await writeFile(join(folder, file), content.repeat(200_000))
+  // Large files are kept in another place than small ones. Each piece of them is known, but quickly searched.
+  for (const { file, content } of [sent, received, draft])
+    await writeFile(join(folder, file), content.padEnd(4000).repeat(550))
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
 
 async function write(page: Page, partner: string, { text, file }: typeof sent) {
   await inside.openChat(page, partner)
   await getField(page).click()
-  await page.keyboard.type(text)
+  await page.keyboard.insertText(text) // at once: each key costs
   await page.locator('input[type=file]').first().setInputFiles(join(folder, file))
   await getTile(page, file).waitFor()
 }
@@ -50,18 +52,14 @@ async function write(page: Page, partner: string, { text, file }: typeof sent) {
 /** Everything once that leaves words behind. */
 async function doEverything(page: Page, own: string, ben: Page) {
   const bensId = app.idOf('ben')
-  const newest = async (reader: Page, partner: string, count: number) =>
-    (await inside.readMessages(reader, partner))
-      .slice(0, count)
-      .map(({ text, files }) => [text, Object.values(files).every(Boolean)])
   await inside.nameContact(page, bensId, name, book)
   await Promise.all([write(page, bensId, sent), write(ben, own, received)])
   await page.keyboard.press('Control+Enter')
-  await expect.poll(() => newest(ben, own, 1)).toEqual([[expect.stringContaining(sent.text), true]])
+  await expect.poll(() => inside.readArrived(ben, own, 1)).toEqual([[expect.stringContaining(sent.text), true]])
   await ben.keyboard.press('Control+Enter')
   await write(page, bensId, draft)
   await expect
-    .poll(() => newest(page, bensId, 2))
+    .poll(() => inside.readArrived(page, bensId, 2))
     .toEqual([
       [expect.stringContaining(received.text), true],
       [expect.stringContaining(sent.text), true],
@@ -188,7 +186,7 @@ describe('on the desktop', () => {
   let dataDir: string
   let shell: Shell
   const start = async () => {
-    shell = await startShell({ url: app.url, dataDir, headless: true })
+    shell = await startTestShell({ url: app.url, dataDir })
   }
   /** In every byte of databases and files, and in their names. */
   const findStored = async (words: readonly string[] = ALL) => {
@@ -207,23 +205,7 @@ describe('on the desktop', () => {
     await rm(dataDir, { recursive: true, force: true })
   })
 
-  test('what is deleted is gone: a message, a chat with its person, the account', async () => {
-    const { page } = shell
-    const [own, bensId] = [app.idOf('clara'), app.idOf('ben')]
-    await app.signIn(page, 'clara')
-    await app.closeIntroduction(page)
-    await doEverything(page, own, await app.enter('ben'))
-    await expect.poll(() => findStored()).toEqual(ALL.filter(word => word !== draft.text && word !== draft.file))
-
-    await inside.deleteMessages(page, bensId, false)
-    await expect.poll(() => findStored(Object.values(received))).toEqual([])
-    await inside.deleteMessages(page, bensId, true)
-    await expect.poll(() => findStored([...inMessages, name])).toEqual([])
-    await app.control('POST delete-account', { account: 'clara' })
-    await expect.poll(() => findStored()).toEqual([])
-  })
-
-  test('when the app was killed, nothing is left of a guest, and of a user the messages only, as after a log-out', {
+  test('nothing is left of a guest when the app was killed, of a user the messages, and of those nothing once they are deleted', {
     timeout: PATIENCE_MS,
   }, async () => {
     const ben = await app.enter('ben')
@@ -235,7 +217,7 @@ describe('on the desktop', () => {
     await shell.page.getByLabel('Username').waitFor()
     await expect.poll(() => findStored([...ALL, guest, 'Wurzelbiber'])).toEqual([])
 
-    const own = app.idOf('clara')
+    const [own, bensId] = [app.idOf('clara'), app.idOf('ben')]
     const kept = [name, book, ...inMessages]
     await app.signIn(shell.page, 'clara')
     await app.closeIntroduction(shell.page)
@@ -244,9 +226,22 @@ describe('on the desktop', () => {
     await start()
     await inside.waitUntilOnline(shell.page)
     await expect.poll(() => findStored()).toEqual(kept)
-    await write(shell.page, app.idOf('ben'), draft)
+    const { page } = shell
+    await write(page, bensId, draft)
     await logOutByServer(own)
-    await expect.poll(() => inside.readUsers(shell.page)).toEqual([])
+    await expect.poll(() => inside.readUsers(page)).toEqual([])
     await expect.poll(() => findStored()).toEqual(kept)
+
+    await closeNotice(page)
+    await app.openSession(page, 'clara')
+    await inside.waitUntilOnline(page)
+    await write(page, bensId, draft)
+    await expect.poll(() => findStored()).toEqual(ALL.filter(word => word !== draft.text && word !== draft.file))
+    await inside.deleteMessages(page, bensId, false)
+    await expect.poll(() => findStored(Object.values(received))).toEqual([])
+    await inside.deleteMessages(page, bensId, true)
+    await expect.poll(() => findStored([...inMessages, name])).toEqual([])
+    await app.control('POST delete-account', { account: 'clara' })
+    await expect.poll(() => findStored()).toEqual([])
   })
 })
