@@ -6,6 +6,8 @@ const LEVEL = '0123456789+-=()'
 const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾'
 const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎'
 const STRUCK = '\u0336'
+/** Struck out in elements around one another, each sign has one line: with one for each line, a text would double each time. */
+const NOT_STRUCK = /[^\s\u0336](?!\u0336)/gu
 
 const shift = (text: string, signs: string, mark: string) =>
   /^[\d+\-=()]+$/.test(text) ? text.replace(/./g, sign => signs[LEVEL.indexOf(sign)]) : mark + text
@@ -13,7 +15,7 @@ const shift = (text: string, signs: string, mark: string) =>
 const LOOKS = {
   raised: (text: string) => shift(text, RAISED, '^'),
   lowered: (text: string) => shift(text, LOWERED, ''),
-  struck: (text: string) => text.replace(/\S/gu, `$&${STRUCK}`),
+  struck: (text: string) => text.replace(NOT_STRUCK, `$&${STRUCK}`),
 }
 type Look = keyof typeof LOOKS
 const LOOKS_OF_TAGS: Record<string, Look> = {
