@@ -1,3 +1,5 @@
+import fileStyles from 'src/components/chat/Message/FilePreview/FilePreview.module.css?inline'
+import linkStyles from 'src/components/chat/Message/LinkPreview/LinkPreview.module.css?inline'
 import { toBase64 } from 'src/core/bytes/base64'
 import letterStyles from 'src/core/html/letter.css?inline'
 import { toPlainText } from 'src/core/html/plain-text'
@@ -38,6 +40,21 @@ function show(texts: { html: string; isChat: boolean }[]) {
   document.body.replaceChildren(...pages)
 }
 
+const findClass = (styles: string, name: string) => new RegExp(`\\.([\\w-]*${name}[\\w-]*)`).exec(styles)![1]
+
+/** On a light page and on a dark one: whether each tile has the ground that its letters are chosen for. */
+function showTiles(html: string): boolean[] {
+  show([{ html, isChat: true }])
+  return Array.from(document.querySelectorAll<HTMLElement>('[data-file], [data-link-preview-url]'), place => {
+    const page = place.closest<HTMLElement>('.letter')!
+    page.style.setProperty('--surface', page.style.backgroundColor)
+    const tile = document.createElement('span')
+    tile.className = place.dataset.file ? findClass(fileStyles, 'tile') : findClass(linkStyles, 'card')
+    place.appendChild(document.createElement('span')).append(tile)
+    return getComputedStyle(tile).backgroundColor === getComputedStyle(page).backgroundColor
+  })
+}
+
 async function readPixels(picture: string) {
   const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())
   const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
@@ -59,7 +76,11 @@ async function findSeen(pictures: string[]): Promise<string[]> {
     return written(left, top).some((part, i) => Math.abs(part - ground[i]) >= 60)
   }
   return Array.from(document.body.children, page => {
-    const texts = document.createTreeWalker(page, NodeFilter.SHOW_TEXT)
+    const texts = document.createTreeWalker(page, NodeFilter.SHOW_TEXT + NodeFilter.SHOW_ELEMENT, node =>
+      node instanceof Text || (node as Element).matches('img:not([src])')
+        ? NodeFilter.FILTER_ACCEPT
+        : NodeFilter.FILTER_SKIP,
+    )
     const range = document.createRange()
     let seen = ''
     while (texts.nextNode()) {
@@ -68,7 +89,7 @@ async function findSeen(pictures: string[]): Promise<string[]> {
       let ink = 0
       for (let x = Math.floor(left); x < right; x++) for (let y = Math.floor(top); y < bottom; y++) ink += +isInk(x, y)
       if (bottom - top > MIN_HEIGHT && ink > MIN_INK * (right - left) * (bottom - top))
-        seen += texts.currentNode.nodeValue
+        seen += texts.currentNode.nodeValue ?? (texts.currentNode as HTMLImageElement).alt
     }
     return seen
   })
@@ -82,6 +103,7 @@ const reading = {
   findSeen,
   onPage: read,
   show,
+  showTiles,
   asPdf: async (html: string) => toBase64(new Uint8Array(await (await createPdf(html)).arrayBuffer())),
   pasted: async (html: string) => read(await getPastedHtml(html)),
   received: async (html: string) => read(await createContentElement(html)),
@@ -89,5 +111,5 @@ const reading = {
   asText: async (html: string) => toPlainText(await createContentElement(html)),
 }
 export type Reading = typeof reading
-document.head.appendChild(document.createElement('style')).textContent = letterStyles
+document.head.appendChild(document.createElement('style')).textContent = letterStyles + fileStyles + linkStyles
 Object.assign(globalThis, { reading })

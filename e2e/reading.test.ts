@@ -212,6 +212,9 @@ test.each(WRITTEN)('%s: are pasted as they were meant', async (_, html, pasted) 
   ).toBe(pasted)
 })
 
+const WHITE_POINT =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAsTj2FAAAAABJRU5ErkJggg=='
+
 /** Somebody may have written them so that nobody sees the nought. */
 const DISGUISED: [name: string, html: string, text?: string][] = [
   ['tiny letters', '5<i style="font-size: .1px">0</i>'],
@@ -235,6 +238,7 @@ const DISGUISED: [name: string, html: string, text?: string][] = [
     'letters of the colour around them',
     '<p style="background: #fff">5<b style="background: #000; color: #fff"><i style="background: #fff; color: currentcolor">0</i></b></p>',
   ],
+  ['lines within a mark that names no colour', '5<mark style="background: initial"><div>0</div></mark>'],
   ['lines within a ground that lies behind words only', '5<b style="background: #000; color: #fff"><div>0</div></b>'],
   [
     'large letters on a low ground',
@@ -263,11 +267,47 @@ const DISGUISED: [name: string, html: string, text?: string][] = [
     '5<p style="background: #000; color: #fff; font-size: 96px">1 000 000 000</p>',
     '51000000000',
   ],
+  [
+    'a ground that a sanitizer takes away',
+    `<b style="background: #000; color: #fff">5<p style="font-family: ']>'">0</p></b>`,
+  ],
+  [
+    'small letters in a table of a large size',
+    '5<div style="font-size: 99px"><table><tr><td><i style="font-size: .08em">0</i></td></tr></table></div>',
+  ],
+  ['small code in a title', `5<h1><code>${'<small>'.repeat(6)}0`],
+  [
+    'small letters in a note that is put in line',
+    '5<ruby>&nbsp;<rt style="font-size: 99px"><i style="background: #fff; font-size: .08em">0</i></rt></ruby>',
+  ],
+  [
+    'a cell below a picture',
+    `<table><tr><td>5</td><td rowspan="2" valign="bottom" align="right">0</td></tr>
+      <tr><td colspan="2" valign="bottom" align="right"><img width="90" height="40" src="${WHITE_POINT}"></td></tr></table>`,
+  ],
+  ['the words of a missing picture', '<b style="background: #000; color: #fff">5<img align="left" alt="0"></b>'],
+  [
+    'cells of a wide table at the right',
+    `5<table align="right"><tr><td>0</td><td><img width="900" height="9" src="${WHITE_POINT}"></td></tr></table>`,
+  ],
+]
+
+/** Where only the sanitizer, or a page without the chat's style sheet, could hide it. */
+const LATER_HIDDEN = [
+  [
+    'small letters of a large size that a sanitizer takes away',
+    `5<b style="font-size: 99px; font-family: ']>'"><i style="font-size: .08em">0</i></b>`,
+  ],
+  [
+    'letters far behind others on a ground',
+    `<pre style="background: #000; color: #fff">5<i>${' '.repeat(80)}</i>0</pre>`,
+  ],
 ]
 
 const HIDE_LETTERS = '* { -webkit-text-fill-color: transparent !important; text-decoration: none !important }'
 
-test.each(DISGUISED)('%s are read as well as copied', async (_, html, expected = '50') => {
+/** Without blanks: in the chat and in a mail, on a light page and on a dark one, and what a copy says; and as it came. */
+async function readEverywhere(html: string): Promise<[letters: string[], asWritten: string[]]> {
   const text = await page.evaluate(async html => {
     const received = await reading.createContentElement(html)
     reading.show([
@@ -287,11 +327,41 @@ test.each(DISGUISED)('%s are read as well as copied', async (_, html, expected =
       pictures.map(picture => picture.toString('base64')),
     ),
   )
-  // In the chat and in a mail, and what a copy says.
   const letters = [...seen, text].map(text => text.replace(/\s/g, ''))
   const asWritten = letters.splice(4, 2)
+  return [letters, asWritten]
+}
+
+test.each(DISGUISED)('%s are read as well as copied', async (_, html, expected = '50') => {
+  const [letters, asWritten] = await readEverywhere(html)
   expect(letters).toEqual(Array(5).fill(expected))
   expect(asWritten).toContain('5')
+})
+
+test.each(LATER_HIDDEN)('%s are read also when all is done', async (_, html) => {
+  const [letters] = await readEverywhere(html)
+  expect(letters).toEqual(Array(5).fill('50'))
+})
+
+test('each letter that is struck out has a line of its own size and colour', async () => {
+  const lines = await page.evaluate(async () => {
+    const { firstElementChild } = await reading.createContentElement(
+      '<s style="color: red; font-size: 8px">5<b style="background: red; font-size: 64px">0</b><h1>mg</h1></s>',
+    )
+    return Array.from(firstElementChild!.children, part => (part as HTMLElement).style.textDecorationLine)
+  })
+  expect(lines).toEqual(['line-through', 'line-through'])
+})
+
+test('names of files and links can be read on what somebody has marked', async () => {
+  const seen = await page.evaluate(async () => {
+    const places = '<i data-file="a"></i><i data-link-preview-url="https://a.example"></i>'
+    const { innerHTML } = await reading.createContentElement(
+      `<b style="background: #fff">${places}</b><b style="background: #000">${places}</b>`,
+    )
+    return reading.showTiles(innerHTML)
+  })
+  expect(seen).toEqual(Array(8).fill(true))
 })
 
 test.each([
@@ -337,6 +407,24 @@ test('a long text is cleaned in pieces, between which the page goes on', async (
   })
   expect([lines, last]).toEqual([40_000, 'Line 39999'])
   expect(turns).toBeGreaterThan(5)
+})
+
+test('what stands in notes around one another is put in line at once, however many there are', async () => {
+  const [notes, moved] = await page.evaluate(async () => {
+    const { replaceWith } = Element.prototype
+    let moved = 0
+    Element.prototype.replaceWith = function (...nodes) {
+      moved += nodes.length
+      replaceWith.apply(this, nodes)
+    }
+    const content = await reading.createContentElement(
+      `5${'<rt>'.repeat(20)}${'<br>'.repeat(100)}<i style="background: red">0</i>`,
+    )
+    Element.prototype.replaceWith = replaceWith
+    return [content.querySelectorAll('rt').length, moved]
+  })
+  expect(notes).toBe(0)
+  expect(moved).toBeLessThan(200)
 })
 
 /** `LETTERS=3000` tries so many, in documents of 30. */

@@ -13,7 +13,7 @@ export const removeTurns = (text: string) =>
 
 /** What is set apart can change places with its neighbours, as marks have them do. */
 const PARTS = 'bdi, [dir]'
-const isInline = ({ localName }: Element) => !isBlockName(localName) && !/^t[dh]$/.test(localName)
+export const isInline = ({ localName }: Element) => !isBlockName(localName) && !/^t[dh]$/.test(localName)
 const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
 
 /** The closest part of a line that is set apart and holds the node. */

@@ -1,13 +1,27 @@
+import { hasLine } from './flow'
+import { isInline } from './number-order'
+
 type Colour = readonly [red: number, green: number, blue: number]
 /**
- * How text looks within an element. Null stands for what the page chooses, which can be light or dark. `room`: by how many
- * pixels its lines may still be moved aside.
+ * How text looks within an element. Null stands for what the page chooses, which can be light or dark. `isSized`: its
+ * author has chosen a size in or around it. `room`: by how many pixels its lines may still be moved aside.
  */
-type Looks = { size: number; ground: Colour | null; ink: Colour | null; room: number }
+type Looks = {
+  size: number
+  isSized: boolean
+  isNote: boolean
+  isStruck: boolean
+  ground: Colour | null
+  ink: Colour | null
+  room: number
+}
 
 /** Of all indents around a line together: a phone still shows a long number beside them. */
 const MAX_INDENT = 120
-const PLAIN: Looks = { size: 16, ground: null, ink: null, room: MAX_INDENT }
+const PLAIN: Looks = {
+  ...{ size: 16, isSized: false, isNote: false, isStruck: false },
+  ...{ ground: null, ink: null, room: MAX_INDENT },
+}
 /** All that moves lines aside; thin borders and narrow cells come first. */
 const INDENTS = [
   ...['border-left-width', 'border-right-width', 'padding-left', 'padding-right', 'margin-left', 'margin-right'],
@@ -19,8 +33,6 @@ const WHITE: Colour = [255, 255, 255]
 const BLACK: Colour = [0, 0, 0]
 const YELLOW: Colour = [255, 255, 0]
 
-/** Whatever can change the size or the colour of text. */
-const CHANGES = '[style], [color], [bgcolor], font, small, sub, sup, rt, h5, h6, mark'
 const MIN_SIZE = 7
 /** The largest that the composer offers. One stroke of larger letters could cover a line above. */
 const MAX_SIZE = 128
@@ -31,8 +43,22 @@ const MAX_TINT = 12
 const MAX_WORK_MS = 12
 
 const SMALLER = 0.83
-/** As browsers draw them, in sizes of the text around. */
-const SMALL: Record<string, number> = { small: SMALLER, sub: SMALLER, sup: SMALLER, h5: SMALLER, h6: 0.67, rt: 0.5 }
+/** In sizes of the text around: large titles as the chat draws them, and what is small as browsers do. */
+const SIZES: Record<string, number> = {
+  ...{ h1: 1.5, h2: 1.25, h3: 1.125, h5: SMALLER, h6: 0.67 },
+  ...{ small: SMALLER, sub: SMALLER, sup: SMALLER, rt: 0.5 },
+}
+/** In pixels: the chat draws them so whatever is around, unless their author has chosen a size. */
+const SHEET_SIZES: Record<string, number> = {
+  ...{ h1: 24, h2: 20, h3: 18, h4: 16, h5: 14, h6: 14 },
+  ...{ code: 14, pre: 14, table: 14 },
+}
+const STRUCK = /^(del|s|strike)$/
+/** Whatever can change how text looks. */
+const CHANGES = [
+  '[style], [color], [bgcolor], font, mark, del, s, strike',
+  ...Object.keys({ ...SIZES, ...SHEET_SIZES }),
+].join()
 const PIXELS: Record<string, number> = { px: 1, pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, rem: 16 }
 const OF_PARENT: Record<string, number> = { em: 1, '%': 0.01 }
 
@@ -81,12 +107,10 @@ function paint(style: CSSStyleDeclaration, name: 'backgroundColor' | 'color', co
 
 /** Above a word, a note would leave the ground around it, and its own would cover the line there. */
 function putNotesInLine(element: Element) {
-  let note = element.closest('rp, rt')
-  while (note) {
-    const around = note.parentElement
-    note.replaceWith(...note.childNodes)
-    note = around?.closest('rp, rt') ?? null
-  }
+  const notes: Element[] = []
+  for (let note = element.closest('rp, rt'); note; note = note.parentElement!.closest('rp, rt')) notes.unshift(note)
+  // From the outermost on: what stands in all of them is moved once.
+  for (const note of notes) note.replaceWith(...note.childNodes)
 }
 
 class Reader {
@@ -124,21 +148,23 @@ class Reader {
     }
   }
 
-  private findSize(element: Element, style: CSSStyleDeclaration, parent: number): number {
-    const size = style.fontSize ? readSize(style.fontSize, parent) : parent * (SMALL[element.localName] ?? 1)
-    if (size !== null && size > MAX_SIZE) {
-      style.fontSize = `${MAX_SIZE}px`
-      return MAX_SIZE
-    }
-    if (size !== null && size >= MIN_SIZE) return size
-    style.fontSize = '1em'
-    return parent
+  /** Once an author has chosen one, each element has its own: no style sheet draws another, as for titles and tables. */
+  private setSize({ localName }: Element, style: CSSStyleDeclaration, around: Looks): Pick<Looks, 'size' | 'isSized'> {
+    // Browsers make less room for a note above a line than large letters need.
+    const own = around.isNote || localName === 'rt' ? '' : style.fontSize
+    const drawn = around.isSized ? MAX_SIZE : (SHEET_SIZES[localName] ?? MAX_SIZE)
+    const usual = around.isNote ? around.size : Math.min(around.size * (SIZES[localName] ?? 1), drawn)
+    const wanted = own ? readSize(own, around.size) : usual
+    const size = wanted !== null && wanted >= MIN_SIZE ? Math.min(wanted, MAX_SIZE) : around.size
+    const isSized = around.isSized || around.isNote || !!style.fontSize || size !== usual
+    if (isSized && (!own || readSize(own, 0) !== size)) style.fontSize = `${Number(size.toFixed(2))}px`
+    return { size, isSized }
   }
 
   private findGround({ localName }: Element, { backgroundColor }: CSSStyleDeclaration): Colour | null {
-    if (!backgroundColor) return localName === 'mark' ? YELLOW : null
     // A column lies behind cells that don't stand in it.
-    return localName.startsWith('col') ? null : this.readColour(backgroundColor)
+    if (localName.startsWith('col')) return null
+    return (backgroundColor && this.readColour(backgroundColor)) || (localName === 'mark' ? YELLOW : null)
   }
 
   /** Nobody can scroll to what leaves the page where lines begin. Answers how much is left for what stands inside. */
@@ -157,8 +183,9 @@ class Reader {
 
   amend(element: HTMLElement) {
     const around = this.looks.get(element.parentElement!) ?? PLAIN
-    if (!(around.ground || element.matches(CHANGES)) || !element.style) return this.looks.set(element, around)
-    const { style } = element
+    const { style, localName } = element
+    const isWithinChanged = (around.ground || around.isSized || around.isNote) && localName !== 'br'
+    if (!style || !(isWithinChanged || element.matches(CHANGES))) return this.looks.set(element, around)
     if (element.getAttribute('style')?.includes('\\')) element.setAttribute('style', style.cssText)
     this.takeAttributes(element, style)
     const ground = this.findGround(element, style) ?? around.ground
@@ -169,9 +196,18 @@ class Reader {
     // Each element has both: browsers don't draw a ground behind all that stands in it, and some have colours of their own.
     paint(style, 'backgroundColor', ground)
     paint(style, 'color', ink)
-    const size = this.findSize(element, style, around.size)
+    // As high as its font, a ground would cover the line above, and a line that is wider would leave it.
+    if (ground && isInline(element)) style.lineHeight = 'normal'
+    else if (ground) style.overflowWrap = 'break-word'
+    if (ground && localName === 'pre') style.whiteSpace = 'pre-wrap'
+    const { size, isSized } = this.setSize(element, style, around)
     const room = this.limitIndents(style, size, around.room)
-    this.looks.set(element, { size, ground, ink: ink ?? around.ink, room })
+    const isNote = !ground && (around.isNote || localName === 'rt')
+    const isStruck = around.isStruck || STRUCK.test(localName) || hasLine(style, 'line-through')
+    // The line around it is as large as the letters there, and has their colour: others may not look struck by it.
+    if (around.isStruck && (style.length || localName in SHEET_SIZES))
+      style.textDecorationLine = hasLine(style, 'underline') ? 'underline line-through' : 'line-through'
+    this.looks.set(element, { size, isSized, isNote, isStruck, ground, ink: ink ?? around.ink, room })
     if (!style.length) element.removeAttribute('style')
   }
 }

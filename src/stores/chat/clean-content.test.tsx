@@ -37,6 +37,17 @@ it.each([
     '<table><tr><td colspan="-1">Ramipril 5</td><td colspan="2x">0-0-1</td><td>mg</td></tr></table>',
     'Ramipril 5\t0-0-1\t\tmg',
   ],
+  [
+    'cells that would reach beyond their part of the table',
+    '<table><thead><tr><th rowspan="2">K</th></tr></thead><tbody><tr><td>5</td></tr></tbody></table>',
+    'K\n5',
+  ],
+  [
+    'a cell beside all rows',
+    '<table><tr><td rowspan="0">K</td><td>4</td></tr><tr><td>5</td></tr></table>',
+    'K\t4\n\t5',
+  ],
+  ['a dose that is struck out several times', 'Take <s><del><s>50</s></del></s> 5 mg', 'Take 5\u03360\u0336 5 mg'],
   ['a sign as a picture', 'Good <img src="data:image/png;base64,AA==" alt="👍">', 'Good 👍'],
 ])('%s: a copy says what was read', async (_, html, text) => {
   expect(toPlainText(await createContentElement(html))).toBe(text)
@@ -115,7 +126,7 @@ it.each([
   [
     'mark',
     'font-size: 2em',
-    'font-size: 2em; background-color: rgb(255, 255, 0); color: rgb(0, 0, 0); line-height: normal;',
+    'font-size: 32px; background-color: rgb(255, 255, 0); color: rgb(0, 0, 0); line-height: normal;',
   ],
   ['p', 'font-size: 96pt', 'font-size: 96pt'],
   ['p', 'font-size: 999px', 'font-size: 128px;'],
@@ -136,7 +147,7 @@ it('letters of the oldest pages have the sizes of others', async () => {
     '<font size="+9"><b style="font-size: 0.4em">5</b></font><font size="1">0</font>',
   )
   const [large, usual, small] = Array.from(element.querySelectorAll<HTMLElement>('*'), ({ style }) => style.fontSize)
-  expect([large, usual, small]).toEqual(['xxx-large', '0.4em', 'x-small'])
+  expect([large, usual, small]).toEqual(['xxx-large', '19.2px', 'x-small'])
 })
 
 it.each([
@@ -144,13 +155,15 @@ it.each([
   ['the smallest titles', '<h6><div>'.repeat(9), '</div></h6>'.repeat(9)],
 ])('%s within one another stay large enough', async (_, start, end) => {
   const element = await createContentElement(`5${start}0${end}`)
-  expect(element.innerHTML).toContain('font-size: 1em')
+  const innermost = Array.from(element.querySelectorAll<HTMLElement>('*')).at(-1)
+  expect(Number.parseFloat(innermost!.style.fontSize)).toBeGreaterThanOrEqual(7)
 })
 
 it.each([
   ['<span style="font-family: Symbol">m</span>g', 'μg'],
   ['<font face="symbol">\uf06d<b>m</b></font>g', 'μμg'],
   ['<span style="font-family: Arial, Symbol">m</span>g', 'mg'],
+  ['<span style="font-family: Webdings">5</span> mg', '5 mg'],
   ['<span style="font-family: g_d0_f1">5</span> mg', '5 mg'], // which a PDF has brought
 ])('no font shows other signs than a copy has: %s', async (html, text) => {
   const element = await createContentElement(html)
@@ -226,6 +239,21 @@ it('shows the words of a picture that is not shown', async () => {
     '<img src="https://a.example/0.png" alt="0" width="0" style="height: 0px">',
   )
   expect(element.innerHTML).toBe('<img alt="0">')
+})
+
+// The chat cuts what leaves a cell with a direction of its own.
+it.each(['border-top-left-radius: 99px', 'border-radius: 99px'])('no corner of a cell is cut: %s', async style => {
+  const element = await createContentElement(
+    `<table><tbody><tr><td dir="ltr" style="${style}">0</td></tr></tbody></table>`,
+  )
+  expect(element.querySelector('td')!.hasAttribute('style')).toBe(false)
+})
+
+it('looks as everywhere where its author has chosen nothing', async () => {
+  const html =
+    '<h1>a <code>b</code></h1><blockquote>c<sup>2</sup></blockquote><pre>d</pre>' +
+    '<table><tbody><tr><th colspan="2">e</th><td><small>f</small></td></tr></tbody></table><p style="font-size: 11pt">g</p>'
+  expect((await createContentElement(html)).innerHTML).toBe(html)
 })
 
 it('keeps indents, colours and the width of cells', async () => {

@@ -4,6 +4,7 @@ import { Flow, getFlow, getHeight, isBlockName } from 'src/core/html/flow'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { makeReadable } from 'src/core/html/readable'
 import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
+import { partCells } from 'src/core/html/table-spans'
 import { isPictureTooLarge } from 'src/core/media/picture-size'
 import { moveInParts } from './content-parts'
 
@@ -57,7 +58,7 @@ const RULES = {
 
 /** How text may look. Nothing that takes an element out of its place or loads an address. */
 const STYLES =
-  /^(background-color|border(-(?!inline|block)[a-z-]+)?|color|font-(family|size|style|weight)|height|letter-spacing|line-height|list-style-type|(margin|padding)-(left|right)|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
+  /^(background-color|border(-(top|right|bottom|left))?(-(color|style|width))?|border-(collapse|spacing)|color|font-(family|size|style|weight)|height|letter-spacing|line-height|list-style-type|(margin|padding)-(left|right)|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
 /** Also what would draw over a neighbour, or out of sight. What is computed can be anything, but for colours. */
 const UNSAFE_VALUE = /^-|url|image|expression|overline|(?<!\brgba?|\s)\(/i
 
@@ -78,7 +79,7 @@ const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
 const isLoose = (name: string, element: string) =>
   !HAS_SIZE.test(element) && (name.startsWith('border') || (/^(margin|padding)/.test(name) && !isBlockName(element)))
 /** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
-const STRANGE_FONT = /symbol|_d\d+_/i
+const STRANGE_FONT = /symbol|dings|marlett|_d\d+_/i
 /** Any text can stand before an item, which no copy has; and letters that lean over too far are out of sight. */
 const isNoKeyword = (name: string, value: string) =>
   /^(font-style|list-style-type)$/.test(name) && !/^[a-z-]+$/i.test(value)
@@ -86,17 +87,12 @@ const isFarLetter = (name: string, value: string) =>
   name === 'letter-spacing' && !/^(normal|\d(\.\d+)?p[tx]|0?\.\d+em)$/.test(value)
 /** Lines below one another: of most fonts, some letters are higher than their size. */
 const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1.3)
-/** They have a ground by themselves. */
-const MARKED = /^(code|mark)$/
-/** For a note above a line, browsers make less room than large letters need. */
-const isLargeNote = (name: string, value: string, element: Element) =>
-  name === 'font-size' && value !== '1em' && element.closest('rt') !== null
 
 /** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
 
 function clean(element: Element) {
-  if (element instanceof HTMLElement && (element.hasAttribute('style') || MARKED.test(element.localName))) {
+  if (element instanceof HTMLElement && element.hasAttribute('style')) {
     const { style, localName } = element
     const height = getHeight(style)
     // Further up or down, a nought would stand in a line of its own: "50 mg" would read as 5 mg.
@@ -109,11 +105,8 @@ function clean(element: Element) {
       const isUnsafe = isUnknown || isCloseLine(name, value) || isFarLetter(name, value) || isLoose(name, localName)
       const isMisplaced = /^(height|width)$/.test(name) && !HAS_SIZE.test(localName)
       const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
-      if (isUnsafe || isMisplaced || isStrange || isLargeNote(name, value, element)) style.removeProperty(name)
+      if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)
     }
-    // Else a ground, which is as high as its font, would cover the line above.
-    if ((style.backgroundColor || MARKED.test(localName)) && !HAS_SIZE.test(localName) && !isBlockName(localName))
-      style.lineHeight = 'normal'
     // Tables and reports are as wide as their lines. Others would leave the page, perhaps at the left.
     if (!HAS_SIZE.test(localName) && localName !== 'pre') {
       if (/^(nowrap|pre)$/.test(style.whiteSpace)) style.whiteSpace = style.whiteSpace === 'pre' ? 'pre-wrap' : ''
@@ -139,7 +132,10 @@ function clean(element: Element) {
   }
   // Its words stand in its place, as large as they are.
   if (element.localName === 'img' && !element.hasAttribute('src'))
-    for (const name of ['width', 'height', 'style']) element.removeAttribute(name)
+    for (const name of ['align', 'width', 'height', 'style']) element.removeAttribute(name)
+  // Beside other text, a wide table would begin where nobody can scroll to.
+  if (element.localName === 'table' && !/^center$/i.test(element.getAttribute('align') ?? ''))
+    element.removeAttribute('align')
 }
 
 async function createPurifier(): Promise<DOMPurify> {
@@ -208,11 +204,13 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
     if (getFlow(place) !== Flow.Hidden) place.before(...place.childNodes)
   writeOutSymbols(source, TYPED_CODES)
   keepMeaning(source, TAGS)
-  await makeReadable(source)
   await removeHugePictures(source)
   const element = document.createElement('div')
   await moveInParts(source, element, part =>
     isHarmless(part) ? part : (purifier.sanitize(part, RULES)?.firstElementChild ?? null),
   )
+  partCells(element)
+  // Last: nothing takes away what it has written, or changes what it has judged.
+  await makeReadable(element)
   return element
 }
