@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
+import { packedPage, writePdf } from '../scripts/sample-pdf.ts'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import { writeDicom } from '../src/imaging/files/test-dicom.ts'
 import { content, REPORT } from '../src/imaging/reports/test-report.ts'
@@ -51,29 +52,13 @@ const PDF_OBJECTS = [
   PDF_PAGE,
 ]
 
-const writePdf = (objects: readonly (string | Buffer)[]) =>
-  Buffer.concat([
-    Buffer.from('%PDF-1.4\n'),
-    ...objects.flatMap((object, i) => [`${i + 1} 0 obj`, object, 'endobj\n'].map(part => Buffer.from(part as string))),
-    Buffer.from('trailer<</Root 1 0 R>>'),
-  ])
-
-/** One page, whose text is this one, packed. */
-function writePage(start: string, part: string, count: number) {
-  const packed = deflateSync(Buffer.concat([Buffer.from(start), Buffer.alloc(part.length * count, part)]))
-  const page = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R>>'
-  const head = `<</Filter/FlateDecode/Length ${packed.length}>>stream\n`
-  const text = Buffer.concat([Buffer.from(head), packed, Buffer.from('\nendstream ')])
-  return writePdf(['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Count 1/Kids[3 0 R]>>', page, text])
-}
-
 const pdf = (name: string, content: Buffer): inside.SampleFile => ({
   ...{ name: `${name}.pdf`, type: 'application/pdf', kind: 'PDF', content },
 })
 
 const FILES: inside.SampleFile[] = [
   pdf('pages', writePdf(PDF_OBJECTS)),
-  pdf('list', writePage('[', '0 ', 2e7)),
+  pdf('list', packedPage('[', '0 ', 2e7)),
   drawing('bracket', draw(repeat('p)'))),
   drawing('declared', draw(repeat('p'), '<?xml version="1.0" encoding="utf-16"?>')),
   drawing(
@@ -101,9 +86,9 @@ const FILES: inside.SampleFile[] = [
 
 /** Each takes some of the memory that one may take. */
 const PACKED = [
-  pdf('lists', writePage('[', '[0]', 5e6)),
-  pdf('dictionaries', writePage('[', '<<>>', 1e7)),
-  pdf('letters', writePage('(', 'a', 2e8)),
+  pdf('lists', packedPage('[', '[0]', 5e6)),
+  pdf('dictionaries', packedPage('[', '<<>>', 1e7)),
+  pdf('letters', packedPage('(', 'a', 2e8)),
 ]
 
 const MAX_MS = 3000

@@ -1,3 +1,5 @@
+import { deflateSync } from 'node:zlib'
+
 type Options = {
   pages: number
   /** An address on the first page, and a link to the last one below it. */
@@ -65,4 +67,22 @@ export function samplePdf({
     `${file}${table}trailer<</Size ${objects.length + 1}/Root 1 0 R${locked ? LOCK : ''}>>\nstartxref\n${file.length}\n%%EOF`,
     'latin1',
   )
+}
+
+/** A document of these objects. Readers find them without a table, too. */
+export const writePdf = (objects: readonly (string | Buffer)[]) =>
+  Buffer.concat([
+    Buffer.from('%PDF-1.4\n'),
+    ...objects.flatMap((object, i) => [`${i + 1} 0 obj`, object, 'endobj\n'].map(part => Buffer.from(part as string))),
+    Buffer.from('trailer<</Root 1 0 R>>'),
+  ])
+
+/** One page, whose content repeats a part. Packed, that takes next to nothing. */
+export function packedPage(start: string, part: string, count: number): Buffer {
+  const packed = deflateSync(Buffer.concat([Buffer.from(start), Buffer.alloc(part.length * count, part)]))
+  const page =
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>'
+  const head = `<</Filter/FlateDecode/Length ${packed.length}>>stream\n`
+  const text = Buffer.concat([Buffer.from(head), packed, Buffer.from('\nendstream ')])
+  return writePdf(['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Count 1/Kids[3 0 R]>>', page, text])
 }

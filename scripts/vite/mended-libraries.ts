@@ -256,28 +256,67 @@ export const mendedPage = () =>
  * A few packed bytes of a PDF can hold a hundred million numbers, names or letters: the window would end with the worker that
  * reads them. Of one object or page none has nearly as many; only pictures unpack to more, and say to how much.
  * (e2e/hostile-files.test.ts: “no file that somebody sends”)
+ *
+ * PDF.js passes over what it can't read, and a page would look whole without it. So whoever draws it learns of a refusal as of
+ * a picture that is missing. (scripts/vite/short-documents.test.ts: “a page says whether it is cut short”)
  */
 const shortDocuments = () =>
   mend('short-documents', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
+    // A FormatError would end a packed text as if it were over.
+    'class AbortException extends BaseException {': `class Refusal extends BaseException {
+      static readers = new Set();
+      constructor(message) {
+        super(message, 'Refusal');
+        for (const tell of Refusal.readers) tell();
+        Refusal.readers.clear();
+      }
+    }
+    class AbortException extends BaseException {`,
+    'const task = new WorkerTask(`GetOperatorList: page ${pageIndex}`);': `
+      const task = new WorkerTask('GetOperatorList');
+      const tell = () => handler.send('obj', ['refused', pageProxyId, 'Image', null]);
+      Refusal.readers.add(tell);
+      task.finished.then(() => Refusal.readers.delete(tell));`,
+    // All that a page draws is kept: it may have a million commands, or lines and texts of ten million numbers and letters.
+    'this._regionalImageCache = new RegionalImageCache();': `
+      this._regionalImageCache = new RegionalImageCache();
+      let room = 1e7;
+      this.take = amount => {
+        room -= amount;
+        if (room < 0) throw new Refusal('Too much to draw');
+      };`,
+    'let args = operation.args;\n        let fn = operation.fn;': `
+      let args = operation.args;
+      let fn = operation.fn;
+      if (fn === OPS.save) self.take(preprocessor.savedStatesDepth); // each frame goes through all of them
+      if (fn < OPS.moveTo || fn > OPS.rectangle) self.take(10);`,
+    'self.buildPath(fn, args, stateManager.state);': `
+      const path = stateManager.state.pathBuffer;
+      const { length } = path;
+      self.buildPath(fn, args, stateManager.state);
+      self.take(path.length > 3e6 ? Infinity : path.length - length); // while one grows, it takes several times its size`,
+    'const font = state.font;\n    const glyphs': `this.take(chars.length);
+      const font = state.font;
+      const glyphs`,
     'class Parser {': `class Parser {
       room = 2e6;
       take(value) {
         this.room -= value instanceof Dict || Array.isArray(value) ? 4 : 1;
-        if (this.room < 0) throw new FormatError('Too long a list');
+        if (this.room < 0) throw new Refusal('Too long a list');
         return value;
       }`,
     'array.push(this.getObj(cipherTransform))': 'array.push(this.take(this.getObj(cipherTransform)))',
     'dict.set(key, this.getObj(cipherTransform))': 'dict.set(key, this.take(this.getObj(cipherTransform)))',
     'let charBuffered = false;': `let charBuffered = false;
-      if (strBuf.length > 5e6) throw new FormatError('Too long a text');`,
+      if (strBuf.length > 5e6) throw new Refusal('Too long a text');`,
     'digit = toHexDigit(ch);\n        if (digit === -1) {': `digit = toHexDigit(ch);
-        if (strBuf.length > 5e6) throw new FormatError('Too long a text');
+        if (strBuf.length > 5e6) throw new Refusal('Too long a text');
         if (digit === -1) {`,
     '!specialChars[ch]) {\n      if (ch === 0x23) {': `!specialChars[ch]) {
-      if (strBuf.length > 5e6) throw new FormatError('Too long a name');
+      if (strBuf.length > 5e6) throw new Refusal('Too long a name');
       if (ch === 0x23) {`,
     'let size = this.minBufferLength;': `
-      if (requested > 2 ** 27 + (this.wanted ?? 0)) throw new FormatError('It unpacks to too much');
+      if (requested > 2 ** 27 + (this.wanted ?? 0)) throw new Refusal('It unpacks to too much');
       let size = this.minBufferLength;`,
     'this.ensureBuffer(pos + length);': `this.wanted = pos + length;
       this.ensureBuffer(pos + length);`,

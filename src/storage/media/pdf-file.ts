@@ -50,8 +50,11 @@ export type PdfFile = { document: PDFDocumentProxy; library: PdfLibrary }
 
 type Objects = Iterable<[id: string, data: unknown]>
 
-/** Whether a page was drawn without a picture that could not be decoded. Of a scanned letter that is all; PDF.js says nothing. */
-export function lacksPicture({ objs, commonObjs }: PDFPageProxy): boolean {
+/**
+ * Whether a page was drawn without a picture that could not be decoded, of a scanned letter all, or cut short as it has too
+ * much. PDF.js says nothing; see scripts/vite/mended-libraries.ts.
+ */
+export function lacksPart({ objs, commonObjs }: PDFPageProxy): boolean {
   return [...(objs as unknown as Objects), ...(commonObjs as unknown as Objects)].some(([, data]) => data === null)
 }
 

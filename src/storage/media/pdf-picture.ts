@@ -1,6 +1,6 @@
 import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
 import { createDrawing } from './canvas'
-import { lacksPicture, openPdf } from './pdf-file'
+import { lacksPart, openPdf } from './pdf-file'
 import { getBlobFromCanvas } from './pictures'
 
 const WIDTH = GRID_SIZE_PX[GridSize.Large]
@@ -23,7 +23,7 @@ export async function getPdfThumbnail(url: string): Promise<Blob | null> {
     if (!drawing) return null
     // Prints are drawn in the background too.
     await page.render({ canvas: drawing.canvas, viewport, intent: 'print' }).promise
-    return lacksPicture(page) ? null : getBlobFromCanvas(drawing.canvas)
+    return lacksPart(page) ? null : getBlobFromCanvas(drawing.canvas)
   }
   try {
     const end = new Promise<null>(resolve => ending.signal.addEventListener('abort', () => resolve(null)))

@@ -1,7 +1,7 @@
 import type { PDFPageProxy, RenderTask } from 'pdfjs-dist'
 import { translate } from 'src/core/language/i18n'
 import { getLargestScale } from 'src/storage/media/page-scale'
-import { lacksPicture, type PdfFile } from 'src/storage/media/pdf-file'
+import { lacksPart, type PdfFile } from 'src/storage/media/pdf-file'
 import styles from './PdfView.module.css'
 
 /** False when something else is drawn by now. */
@@ -89,7 +89,7 @@ export class PdfPage {
     if (this.canvas && this.canvas !== canvas) this.canvas.replaceWith(canvas)
     this.canvas = canvas
     this.element.style.setProperty('--total-scale-factor', String(width / unscaled.width))
-    if (lacksPicture(this.page)) this.tellIncomplete()
+    if (lacksPart(this.page)) this.tellIncomplete()
     else this.notice.remove()
     if (this.hasText) return
     this.hasText = true
