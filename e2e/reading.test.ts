@@ -368,6 +368,7 @@ test.each([
   ['elements that mail programs may not know', '5<object>0</object> mg', '5 mg'],
   ['what old browsers show in place of raised signs', '5<ruby><rp>0</rp></ruby> mg', '5 mg'],
   ['cards without a link', '5<b data-link-preview-url="x:y" data-link-preview-title="0"></b> mg', '5 mg'],
+  ['small letters within small ones', `5${'<small>'.repeat(9)}0${'</small>'.repeat(9)} mg`, '50 mg'],
   ['what turns letters around', '<bdo dir="rtl">12</bdo>&#x202e;34&#x202c; mg', '1234 mg'],
 ])('%s: a mail says what was read', async (_, html, text) => {
   const { mail, ...found } = await page.evaluate(
@@ -380,7 +381,7 @@ test.each([
   )
   expect(mail.replace(/<[^>]*>|\u202c/g, '')).toBe(text)
   expect(Object.values(found).map(seen => seen.replace('\u202c', ''))).toEqual([text, text])
-  expect(mail).not.toMatch(/object|rp>|bdo|x:y/)
+  expect(mail).not.toMatch(/object|rp>|bdo|x:y|\drem/)
 })
 
 test('a received text is read on a light page and on a dark one', async () => {

@@ -3,12 +3,12 @@ import { isInline } from './number-order'
 
 type Colour = readonly [red: number, green: number, blue: number]
 /**
- * How text looks within an element. Null stands for what the page chooses, which can be light or dark. `isSized`: its
- * author has chosen a size in or around it. `room`: by how many pixels its lines may still be moved aside.
+ * How text looks within an element. Null stands for what the page chooses, which can be light or dark. `unit`: of the
+ * size that its author has chosen in or around it, if any. `room`: by how many pixels its lines may still be moved aside.
  */
 type Looks = {
   size: number
-  isSized: boolean
+  unit: 'px' | 'rem' | null
   isNote: boolean
   isStruck: boolean
   ground: Colour | null
@@ -19,7 +19,7 @@ type Looks = {
 /** Of all indents around a line together: a phone still shows a long number beside them. */
 const MAX_INDENT = 120
 const PLAIN: Looks = {
-  ...{ size: 16, isSized: false, isNote: false, isStruck: false },
+  ...{ size: 16, unit: null, isNote: false, isStruck: false },
   ...{ ground: null, ink: null, room: MAX_INDENT },
 }
 /** All that moves lines aside; thin borders and narrow cells come first. */
@@ -148,17 +148,23 @@ class Reader {
     }
   }
 
-  /** Once an author has chosen one, each element has its own: no style sheet draws another, as for titles and tables. */
-  private setSize({ localName }: Element, style: CSSStyleDeclaration, around: Looks): Pick<Looks, 'size' | 'isSized'> {
+  /**
+   * Once an author has chosen one, each element has its own, which is no part of another: no style sheet draws another one,
+   * as for titles and tables, and what is copied keeps it. It grows with the text of the page, if that of its author did.
+   */
+  private setSize({ localName }: Element, style: CSSStyleDeclaration, around: Looks): Pick<Looks, 'size' | 'unit'> {
     // Browsers make less room for a note above a line than large letters need.
     const own = around.isNote || localName === 'rt' ? '' : style.fontSize
-    const drawn = around.isSized ? MAX_SIZE : (SHEET_SIZES[localName] ?? MAX_SIZE)
+    const drawn = around.unit ? MAX_SIZE : (SHEET_SIZES[localName] ?? MAX_SIZE)
     const usual = around.isNote ? around.size : Math.min(around.size * (SIZES[localName] ?? 1), drawn)
     const wanted = own ? readSize(own, around.size) : usual
     const size = wanted !== null && wanted >= MIN_SIZE ? Math.min(wanted, MAX_SIZE) : around.size
-    const isSized = around.isSized || around.isNote || !!style.fontSize || size !== usual
-    if (isSized && (!own || readSize(own, 0) !== size)) style.fontSize = `${Number(size.toFixed(2))}px`
-    return { size, isSized }
+    if (own && readSize(own, 0) === size) return { size, unit: own.endsWith('rem') ? 'rem' : 'px' }
+    const isSized = around.unit || around.isNote || style.fontSize || size !== usual
+    if (!isSized) return { size, unit: null }
+    const unit = around.unit ?? 'rem'
+    style.fontSize = `${Number((size / PIXELS[unit]).toFixed(3))}${unit}`
+    return { size, unit }
   }
 
   private findGround({ localName }: Element, { backgroundColor }: CSSStyleDeclaration): Colour | null {
@@ -184,7 +190,7 @@ class Reader {
   amend(element: HTMLElement) {
     const around = this.looks.get(element.parentElement!) ?? PLAIN
     const { style, localName } = element
-    const isWithinChanged = (around.ground || around.isSized || around.isNote) && localName !== 'br'
+    const isWithinChanged = (around.ground || around.unit || around.isNote) && localName !== 'br'
     if (!style || !(isWithinChanged || element.matches(CHANGES))) return this.looks.set(element, around)
     if (element.getAttribute('style')?.includes('\\')) element.setAttribute('style', style.cssText)
     this.takeAttributes(element, style)
@@ -200,14 +206,14 @@ class Reader {
     if (ground && isInline(element)) style.lineHeight = 'normal'
     else if (ground) style.overflowWrap = 'break-word'
     if (ground && localName === 'pre') style.whiteSpace = 'pre-wrap'
-    const { size, isSized } = this.setSize(element, style, around)
+    const { size, unit } = this.setSize(element, style, around)
     const room = this.limitIndents(style, size, around.room)
     const isNote = !ground && (around.isNote || localName === 'rt')
     const isStruck = around.isStruck || STRUCK.test(localName) || hasLine(style, 'line-through')
     // The line around it is as large as the letters there, and has their colour: others may not look struck by it.
     if (around.isStruck && (style.length || localName in SHEET_SIZES))
       style.textDecorationLine = hasLine(style, 'underline') ? 'underline line-through' : 'line-through'
-    this.looks.set(element, { size, isSized, isNote, isStruck, ground, ink: ink ?? around.ink, room })
+    this.looks.set(element, { size, unit, isNote, isStruck, ground, ink: ink ?? around.ink, room })
     if (!style.length) element.removeAttribute('style')
   }
 }

@@ -126,10 +126,10 @@ it.each([
   [
     'mark',
     'font-size: 2em',
-    'font-size: 32px; background-color: rgb(255, 255, 0); color: rgb(0, 0, 0); line-height: normal;',
+    'font-size: 2rem; background-color: rgb(255, 255, 0); color: rgb(0, 0, 0); line-height: normal;',
   ],
   ['p', 'font-size: 96pt', 'font-size: 96pt'],
-  ['p', 'font-size: 999px', 'font-size: 128px;'],
+  ['p', 'font-size: 999px', 'font-size: 8rem;'],
   ['p', 'line-height: 1.2', null],
   ['p', 'text-decoration: overline', null],
   ['rt', 'background-color: rgba(255, 255, 255, 0.9); font-size: 99px', null],
@@ -156,7 +156,7 @@ it.each([
 ])('%s within one another stay large enough', async (_, start, end) => {
   const element = await createContentElement(`5${start}0${end}`)
   const innermost = Array.from(element.querySelectorAll<HTMLElement>('*')).at(-1)
-  expect(Number.parseFloat(innermost!.style.fontSize)).toBeGreaterThanOrEqual(7)
+  expect(Number.parseFloat(innermost!.style.fontSize) * 16).toBeGreaterThanOrEqual(7)
 })
 
 it.each([
@@ -247,6 +247,14 @@ it.each(['border-top-left-radius: 99px', 'border-radius: 99px'])('no corner of a
     `<table><tbody><tr><td dir="ltr" style="${style}">0</td></tr></tbody></table>`,
   )
   expect(element.querySelector('td')!.hasAttribute('style')).toBe(false)
+})
+
+it('what its author has made larger than other text grows with the text of the page, unless its size is fixed', async () => {
+  const element = await createContentElement(
+    '<p style="font-size: 1.5em">5 <b>mg</b></p><p style="font-size: 12pt">5 <b style="font-size: 75%">mg</b></p>',
+  )
+  const sizes = Array.from(element.querySelectorAll<HTMLElement>('*'), ({ style }) => style.fontSize)
+  expect(sizes).toEqual(['1.5rem', '1.5rem', '12pt', '12px'])
 })
 
 it('looks as everywhere where its author has chosen nothing', async () => {

@@ -38,5 +38,8 @@ export function serializeDraft<T>(html: string, find: FindFile<T>) {
 /** Of a stored message, whoever has written it: what leaves in the user's name is what they have read. */
 export async function serializeStored<T>(html: string, find: FindFile<T>) {
   const container = await createContentElement(html)
+  // Some mail programs know no sizes of a page's text.
+  for (const { style } of container.querySelectorAll<HTMLElement>('[style*="rem"]'))
+    if (style.fontSize.endsWith('rem')) style.fontSize = `${Number.parseFloat(style.fontSize) * 16}px`
   return serialize(container, [...container.querySelectorAll<HTMLElement>('span[data-file]')], find)
 }
