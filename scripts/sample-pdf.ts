@@ -77,12 +77,19 @@ export const writePdf = (objects: readonly (string | Buffer)[]) =>
     Buffer.from('trailer<</Root 1 0 R>>'),
   ])
 
-/** One page, whose content repeats a part. Packed, that takes next to nothing. */
-export function packedPage(start: string, part: string, count: number): Buffer {
-  const packed = deflateSync(Buffer.concat([Buffer.from(start), Buffer.alloc(part.length * count, part)]))
-  const page =
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>'
-  const head = `<</Filter/FlateDecode/Length ${packed.length}>>stream\n`
-  const text = Buffer.concat([Buffer.from(head), packed, Buffer.from('\nendstream ')])
-  return writePdf(['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Count 1/Kids[3 0 R]>>', page, text])
+type Repeated = [start: string, part: string, count: number]
+
+/** Each page repeats a part. Packed, that takes next to nothing. */
+export function packedPages(...pages: Repeated[]): Buffer {
+  const objects = pages.flatMap(([start, part, count], i) => {
+    const packed = deflateSync(Buffer.concat([Buffer.from(start), Buffer.alloc(part.length * count, part)]))
+    const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>'
+    const page = `<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents ${2 * i + 4} 0 R/Resources<</Font<</F${font}>>>>>>`
+    const head = `<</Filter/FlateDecode/Length ${packed.length}>>stream\n`
+    return [page, Buffer.concat([Buffer.from(head), packed, Buffer.from('\nendstream ')])]
+  })
+  const kids = pages.map((_, i) => `${2 * i + 3} 0 R`).join(' ')
+  return writePdf(['<</Type/Catalog/Pages 2 0 R>>', `<</Type/Pages/Count ${pages.length}/Kids[${kids}]>>`, ...objects])
 }
+
+export const packedPage = (...page: Repeated) => packedPages(page)

@@ -265,25 +265,26 @@ const shortDocuments = () =>
     // A FormatError would end a packed text as if it were over.
     'class AbortException extends BaseException {': `class Refusal extends BaseException {
       static readers = new Set();
-      constructor(message) {
+      // What can't be read at all may belong to each page that is being read.
+      constructor(message, reader) {
         super(message, 'Refusal');
-        for (const tell of Refusal.readers) tell();
-        Refusal.readers.clear();
+        for (const { handler, pageProxyId } of reader ? [reader] : Refusal.readers)
+          handler.send('obj', ['refused', pageProxyId, 'Image', null]);
       }
     }
     class AbortException extends BaseException {`,
     'const task = new WorkerTask(`GetOperatorList: page ${pageIndex}`);': `
       const task = new WorkerTask('GetOperatorList');
-      const tell = () => handler.send('obj', ['refused', pageProxyId, 'Image', null]);
-      Refusal.readers.add(tell);
-      task.finished.then(() => Refusal.readers.delete(tell));`,
+      const reader = { handler, pageProxyId };
+      Refusal.readers.add(reader);
+      task.finished.then(() => Refusal.readers.delete(reader));`,
     // All that a page draws is kept: it may have a million commands, or lines and texts of ten million numbers and letters.
     'this._regionalImageCache = new RegionalImageCache();': `
       this._regionalImageCache = new RegionalImageCache();
       let room = 1e7;
       this.take = amount => {
         room -= amount;
-        if (room < 0) throw new Refusal('Too much to draw');
+        if (room < 0) throw new Refusal('Too much to draw', this);
       };`,
     'let args = operation.args;\n        let fn = operation.fn;': `
       let args = operation.args;

@@ -6,7 +6,7 @@ import 'core-js/actual/array-buffer/transfer-to-fixed-length'
 import 'core-js/actual/promise/with-resolvers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { lacksPart } from 'src/storage/media/pdf-file'
-import { packedPage } from '../sample-pdf.ts'
+import { packedPage, packedPages } from '../sample-pdf.ts'
 import { mendedWorkers } from './mended-libraries.ts'
 
 const WORKER = resolve('node_modules/pdfjs-dist/legacy/build/pdf.worker.mjs')
@@ -47,5 +47,16 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
   const page = await (await task.promise).getPage(1)
   await page.getOperatorList()
   expect(lacksPart(page)).toBe(isCut)
+  await task.destroy()
+})
+
+test('a page that has too much says nothing of another that is read at the same time', async () => {
+  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
+  const data = new Uint8Array(packedPages(['', '1 2 m 300 400 l S ', 3e5], ['', 'q ', 5000]))
+  const task = getDocument({ data, verbosity: 0 })
+  const document = await task.promise
+  const pages = await Promise.all([document.getPage(1), document.getPage(2)])
+  await Promise.all(pages.map(page => page.getOperatorList()))
+  expect(pages.map(lacksPart)).toEqual([false, true])
   await task.destroy()
 })
