@@ -162,6 +162,16 @@ test('a damaged image is told by its place, tried again when somebody comes back
   expect(loaded.size).toBe(0)
 })
 
+test('a file of which nothing can be read is not read once more for the order of its images', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const [onNothing, findOrder] = [vi.fn(), vi.fn(async () => [])]
+  const store = new CsDicomRendererStore([{ content: new Blob(), frames: 1 }], onNothing, findOrder)
+  const loading = store.load(0)
+  reading.get(store.imageIds[0])!.fail()
+  await loading
+  expect([onNothing, findOrder].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
+})
+
 test('with a full memory, only images nearer than those that are there load ahead, and each but once', async () => {
   room = 40
   const { store, viewport, list } = openSeries(300)

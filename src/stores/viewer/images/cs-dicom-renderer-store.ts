@@ -38,6 +38,7 @@ export class CsDicomRendererStore extends CsRenderer {
   }
 
   private async putInOrder() {
+    if (this.oFailed.size === this.imageIds.length) return // it may take seconds to look into such a file once more
     const { findOrder } = this
     this.findOrder = undefined
     try {
