@@ -357,11 +357,13 @@ test.each<[place: string, screens: Screen[]]>([
   const options = screens === MENU ? { baseURL: app.url.replace('127.0.0.1', 'localhost') } : {}
   const page = await app.enter('anna', options)
   await inside.fillDatabase(page, samplePeople(6, 'none'))
+  let dark = false
+  await inside.setLook(page, { dark })
   for (const { name, part, open } of screens) {
     await open(page, page.locator(part))
-    await inside.setLook(page, { dark: false })
     await expect.poll(() => findBarriers(page, part), { message: name }).toEqual([])
-    await inside.setLook(page, { dark: true })
+    dark = !dark // the next one begins with these colours: a change draws the whole page anew
+    await inside.setLook(page, { dark })
     await expect.poll(() => findBarriers(page, part, 'colours'), { message: name }).toEqual([])
   }
 })

@@ -12,7 +12,7 @@ import { ZipService } from '../src/storage/zip-service.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
-import { openTools } from './used-pages.ts'
+import { answerRequests, openTools } from './used-pages.ts'
 import { outcomeOf, readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -270,7 +270,7 @@ test('who does not want to wait for a slow disc goes on writing at once, and not
   const page = await openChat('anna', 'ben', FRESH)
   let readOn = () => {}
   const isRead = new Promise<void>(resolve => (readOn = resolve))
-  await page.route('**/image-worker-*.js', async route => {
+  await answerRequests(page, '**/image-worker-*.js', async route => {
     const response = await route.fetch()
     if ((await response.text()).includes('onmessage=')) await isRead // as if the disc gave nothing
     await route.fulfill({ response })

@@ -226,10 +226,24 @@ test.each([12, 20])('nothing is wider than a phone at a text size of %d', async 
   await expect.poll(() => page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
-test.each(['', 'dark', 'lang=ar'])('nothing in the gallery stands in the way of anybody: %s', async look => {
-  await open(look)
+test('nothing in the gallery stands in the way of anybody, light, dark, or read from the right', async () => {
+  await open('')
+  await expect.poll(() => findBarriers(page, 'body')).toEqual([])
+  await opener('Dark mode').click()
+  await page.waitForURL(({ searchParams }) => searchParams.has('dark'))
+  await expect.poll(() => findBarriers(page, 'body', 'colours')).toEqual([])
+  await open('lang=ar')
   await expect.poll(() => findBarriers(page, 'body')).toEqual([])
 })
+
+/** Runs in the page. How everything in a part is to be drawn, what the styles put before and behind it included. */
+const readStyles = (part: Element) =>
+  [part, ...part.querySelectorAll('*')].flatMap(element =>
+    [null, '::before', '::after'].map(pseudo => {
+      const style = getComputedStyle(element, pseudo)
+      return Array.from(style, name => style.getPropertyValue(name)).join()
+    }),
+  )
 
 /** Runs in the page. Edges of letters that are drawn a little differently don't count. */
 async function countChangedPixels(pictures: string[]) {
@@ -260,6 +274,7 @@ test('where the system chooses the colours, each state still has its own look', 
   const picture = async (part: Locator) => {
     await page.mouse.move(0, 0)
     await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur())
+    await still(page, () => part.evaluate(readStyles)) // costs far less than a row of pictures
     return (await part.screenshot()).toString('base64')
   }
   const compare = (name: string, before: string, part: Locator) =>
@@ -276,14 +291,14 @@ test('where the system chooses the colours, each state still has its own look', 
     'a bordered button': opener('Dark mode'),
   }
   for (const [name, part] of Object.entries(pressed)) {
-    const before = await still(page, () => picture(part))
+    const before = await picture(part)
     await part.click()
     await compare(name, before, part)
   }
 
   const statuses = page.locator('[class*=corner][class*=dot]')
-  await compare('presence', await still(page, () => picture(statuses.first())), statuses.nth(1))
-  const closed = await still(page, () => picture(opener('Start a video call')))
+  await compare('presence', await picture(statuses.first()), statuses.nth(1))
+  const closed = await picture(opener('Start a video call'))
   await compare('an open panel', closed, opener('Current').last())
   await expect.poll(() => findBarriers(page, 'body')).toEqual([])
 })

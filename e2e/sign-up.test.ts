@@ -203,20 +203,20 @@ test('a link to the registration fills it in, and knows who has an account by no
 
 test('nothing stands in the way on the road to an account', async () => {
   const page = await app.openForm({ viewport: { width: 1440, height: 900 } })
-  const look = async () => {
-    for (const dark of [false, true]) {
-      await inside.setPublicDark(page, dark)
-      await expect.poll(() => findBarriers(page, 'body')).toEqual([])
-    }
+  /** At all there is, and then at the same in other colours. */
+  const look = async (dark: boolean) => {
+    await expect.poll(() => findBarriers(page, 'body')).toEqual([])
+    await inside.setPublicDark(page, dark)
+    await expect.poll(() => findBarriers(page, 'body', 'colours')).toEqual([])
   }
   await page.getByRole('tab', { name: 'Registration' }).click()
   await choice(page, 'Company').waitFor()
-  await look()
+  await look(true)
   await begin(page, 'Company')
   await page.getByRole('button', { name: 'Optional details' }).click()
   await create(page).click()
   await page.getByText('Please enter the name.').waitFor()
-  await look()
+  await look(false)
 })
 
 test('a company registers with its documents and its administrators', async () => {
