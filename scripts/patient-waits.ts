@@ -1,4 +1,4 @@
-import { vi } from 'vitest'
+import { afterAll, vi } from 'vitest'
 
 const PATIENCE_MS = 20_000
 
@@ -10,3 +10,9 @@ const prolong = (options: number | { timeout?: number; interval?: number } = {})
 const { waitFor, waitUntil } = vi
 vi.waitFor = (callback, options) => waitFor(callback, prolong(options))
 vi.waitUntil = (callback, options) => waitUntil(callback, prolong(options))
+
+// It lasts longer than a file's own modules, and would bring the next one what this one has put in the place of others.
+afterAll(() => {
+  Object.assign(vi, { waitFor, waitUntil })
+  vi.useRealTimers().unstubAllGlobals().unstubAllEnvs()
+})

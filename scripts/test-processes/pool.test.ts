@@ -7,6 +7,7 @@ const run = promisify(execFile)
 test.each([
   { leave: 'traces', processes: 1 },
   { leave: 'work', processes: 2 },
+  { leave: 'a package', processes: 2 },
 ])(
   'files that leave $leave behind run in $processes of two processes, and feel nothing of one another',
   async ({ leave, processes }) => {

@@ -44,7 +44,7 @@ class Processes {
 
   /** Its file is ending: whoever wants a process waits for that, but not for long. */
   expect(end: Promise<void>) {
-    const settled = Promise.race([end, wait(this.limits.patienceMs)])
+    const settled = Promise.race([end, wait(this.limits.patienceMs, undefined, { ref: false })])
     this.#ending.add(settled)
     void settled.then(() => this.#ending.delete(settled))
   }
@@ -117,7 +117,7 @@ class TestProcess implements PoolWorker {
         clearTimeout(limit)
         resolve(answer.isAsNew)
       })
-      this.#child.send('is as new?')
+      this.#child.send('is as new?', () => undefined) // it may have ended: then nothing answers
     })
   }
 }

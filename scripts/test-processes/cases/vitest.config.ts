@@ -9,6 +9,7 @@ export default defineConfig({
     alias: testLibraries,
     include: ['*.case.ts'],
     globalSetup: ['../libraries.ts'],
+    setupFiles: ['../../patient-waits.ts'],
     environment: '../../dom-environment.ts',
     // A busy machine takes its time; what goes on for ever is not waited for.
     pool: testProcesses({ restMs: process.env.LEAVE === 'work' ? 1000 : 60_000, patienceMs: 60_000 }),
