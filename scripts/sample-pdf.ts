@@ -93,3 +93,24 @@ export function packedPages(...pages: Repeated[]): Buffer {
 }
 
 export const packedPage = (...page: Repeated) => packedPages(page)
+
+/** A page draws a part so many times, whose pattern and whose letter each draw ten times what is one level below them. */
+export function nestedPdf(part: string, count: number, levels: number): Buffer {
+  const stream = (head: string, text: string) => `<<${head}/Length ${text.length}>>stream\n${text}\nendstream `
+  const numbers = Array.from({ length: levels }, (_, i) => 5 + 3 * i)
+  const resources = (number = 5 + 3 * levels) =>
+    number > numbers.at(-1)! ? '' : `/Resources<</Pattern<</P ${number} 0 R>>/Font<</F ${number + 1} 0 R>>>>`
+  return writePdf([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R${resources(5)}>>`,
+    stream('', part.repeat(count)),
+    ...numbers.flatMap(number => {
+      const text = number === numbers.at(-1) ? '0 0 9 9 re f ' : part.repeat(10)
+      const tile = `/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9${resources(number + 3)}`
+      const font = `/Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97/Widths[0]`
+      const letters = `/CharProcs<</a ${number + 2} 0 R>>/Encoding<</Differences[97/a]>>${resources(number + 3)}`
+      return [stream(tile, text), `<<${font}${letters}>>`, stream('', `0 0 d0 ${text}`)]
+    }),
+  ])
+}

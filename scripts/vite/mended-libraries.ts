@@ -248,9 +248,28 @@ const neverDrawnImages = () =>
       'model.openGLTexture?.releaseGraphicsResources(renderWindow);',
   })
 
+/**
+ * A PDF holds its patterns and the letters of its own fonts once, and the page draws them wherever they are used, without a
+ * pause. Where patterns are filled with others, 2 kB would hold up the window for ever: what one drawing may repeat is counted.
+ * (scripts/vite/short-documents.test.ts: “a page that repeats”)
+ */
+const shortDrawings = () =>
+  mend('short-drawings', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'this.groupLevel = 0;': `this.groupLevel = 0;
+      this.repeats = { all: 0, before: 0 };`,
+    'graphics.groupLevel = owner.groupLevel;': `graphics.groupLevel = owner.groupLevel;
+      graphics.repeats = owner.repeats;
+      owner.repeats.all += 500 + (dimx.size * dimy.size) / 40; // a canvas takes as long as so many commands`,
+    'const argsArrayLen = argsArray.length;': `const argsArrayLen = argsArray.length;
+      const { repeats } = this;
+      if (continueCallback) repeats.before = repeats.all;
+      else repeats.all += argsArrayLen + 50;
+      if (repeats.all > Math.min(repeats.before + 3e6, 1e8)) throw new Error('Too much to draw');`,
+  })
+
 /** For what runs in the page. */
 export const mendedPage = () =>
-  [answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()].flat()
+  [answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages(), shortDrawings()].flat()
 
 /**
  * A few packed bytes of a PDF can hold a hundred million numbers, names or letters: the window would end with the worker that

@@ -5,25 +5,31 @@ import type { Plugin } from 'vite'
 import 'core-js/actual/array-buffer/transfer-to-fixed-length'
 import 'core-js/actual/promise/with-resolvers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { lacksPart } from 'src/storage/media/pdf-file'
-import { packedPage, packedPages } from '../sample-pdf.ts'
-import { mendedWorkers } from './mended-libraries.ts'
+import { drawUnseen, lacksPart } from 'src/storage/media/pdf-file'
+import { nestedPdf, packedPage, packedPages } from '../sample-pdf.ts'
+import { mendedPage, mendedWorkers } from './mended-libraries.ts'
 
-const WORKER = resolve('node_modules/pdfjs-dist/legacy/build/pdf.worker.mjs')
+type CanvasFactory = { create(width: number, height: number): { canvas: HTMLCanvasElement } }
 
 let folder: string
+let getDocument: typeof import('pdfjs-dist').getDocument
 
-/** Documents are read here by what reads them in the app. */
+/** Documents are read and drawn here by what does so in the app. */
 beforeAll(async () => {
   type Change = { filter: { id: RegExp }; handler(code: string): string }
-  const changes = mendedWorkers().map(({ transform }: Plugin) => transform as unknown as Change)
-  const code = changes
-    .filter(({ filter }) => filter.id.test(WORKER.replaceAll('\\', '/')))
-    .reduce((code, { handler }) => handler(code), await readFile(WORKER, 'utf8'))
+  const changes = [...mendedPage(), ...mendedWorkers()].map(({ transform }: Plugin) => transform as unknown as Change)
   folder = await mkdtemp(resolve('node_modules/.pdf-')) // there, nothing else changes it
-  const file = join(folder, 'pdf.worker.mjs')
-  await writeFile(file, code)
-  await import(/* @vite-ignore */ pathToFileURL(file).href)
+  const load = async (name: string) => {
+    const path = `node_modules/pdfjs-dist/legacy/build/${name}`
+    const code = changes
+      .filter(({ filter }) => filter.id.test(path))
+      .reduce((code, { handler }) => handler(code), await readFile(path, 'utf8'))
+    const file = join(folder, name)
+    await writeFile(file, code)
+    return import(/* @vite-ignore */ pathToFileURL(file).href)
+  }
+  await load('pdf.worker.mjs')
+  getDocument = (await load('pdf.mjs')).getDocument
 })
 afterAll(() => rm(folder, { recursive: true }))
 
@@ -42,7 +48,6 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
   ['lines', true, '', `${'0 0 9 9 re '.repeat(2e5)}f `, 4],
   ['letters', true, 'BT /F 9 Tf ', `(${'a'.repeat(4e6)}) Tj `, 3],
 ])('a page says whether it is cut short as it has too much: %s', async (_, isCut, start, part, count) => {
-  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
   const task = getDocument({ data: new Uint8Array(packedPage(start, part, count)), verbosity: 0 })
   const page = await (await task.promise).getPage(1)
   await page.getOperatorList()
@@ -51,12 +56,40 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
 })
 
 test('a page that has too much says nothing of another that is read at the same time', async () => {
-  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
   const data = new Uint8Array(packedPages(['', '1 2 m 300 400 l S ', 3e5], ['', 'q ', 5000]))
   const task = getDocument({ data, verbosity: 0 })
   const document = await task.promise
   const pages = await Promise.all([document.getPage(1), document.getPage(2)])
   await Promise.all(pages.map(page => page.getOperatorList()))
   expect(pages.map(lacksPart)).toEqual([false, true])
+  await task.destroy()
+})
+
+const FILL = '/Pattern cs /P scn 0 0 9 9 re f '
+const LETTER = 'BT /F 1 Tf (a) Tj ET '
+
+test.each<[name: string, isCut: boolean, part: string, count: number, levels: number]>([
+  ['hatched areas', false, FILL, 2000, 1],
+  ['letters of its own', false, LETTER, 20_000, 1],
+  ['patterns within patterns', true, FILL, 1, 6],
+  ['tiles within tiles', true, `${FILL}0 0 9 9 re f `, 1, 4],
+  ['letters within letters', true, LETTER, 1, 7],
+])('a page that repeats what it holds once is drawn unless that takes for ever: %s', async (_, isCut, ...parts) => {
+  const task = getDocument({ data: new Uint8Array(nestedPdf(...parts)), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
+  let turns = 0
+  const others = setInterval(() => turns++)
+  const drawing = drawUnseen(page, canvas, page.getViewport({ scale: 1 }))
+  const failure = await drawing.then(
+    () => null,
+    ({ message }) => message,
+  )
+  clearInterval(others)
+  expect(failure).toBe(isCut ? 'Too much to draw' : null)
+  expect(isCut || turns > 1, 'others have their turn').toBe(true)
+  // Its middle
+  expect([...canvas.getContext('2d')!.getImageData(4, 4, 1, 1).data]).toEqual([0, 0, 0, 255])
   await task.destroy()
 })

@@ -1,4 +1,10 @@
-import type { PDFDataRangeTransport, PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import type {
+  PageViewport,
+  PDFDataRangeTransport,
+  PDFDocumentLoadingTask,
+  PDFDocumentProxy,
+  PDFPageProxy,
+} from 'pdfjs-dist'
 import { whenIdle } from 'src/core/loading/program-parts'
 import { fetchRange, getBlobFromUrl, getFileSizeFromUrl } from './addresses'
 import { findBlob } from './blob-addresses'
@@ -56,6 +62,20 @@ type Objects = Iterable<[id: string, data: unknown]>
  */
 export function lacksPart({ objs, commonObjs }: PDFPageProxy): boolean {
   return [...(objs as unknown as Objects), ...(commonObjs as unknown as Objects)].some(([, data]) => data === null)
+}
+
+/** Draws a page as for a print: that goes on while nobody looks at the window. What else waits has its turn in between. */
+export async function drawUnseen(page: PDFPageProxy, canvas: HTMLCanvasElement, viewport: PageViewport): Promise<void> {
+  const drawing = page.render({ canvas, viewport, intent: 'print' })
+  drawing.onContinue = (proceed: () => void) => {
+    const { port1, port2 } = new MessageChannel() // a timer would wait for a second
+    port1.onmessage = () => {
+      port1.close()
+      proceed()
+    }
+    port2.postMessage(null)
+  }
+  await drawing.promise
 }
 
 const startWorker = () => new Worker(new URL('../../workers/pdf-worker.ts', import.meta.url), { type: 'module' })

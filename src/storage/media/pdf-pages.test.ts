@@ -5,7 +5,7 @@ import { getPdfPages } from './pdf-pages'
 vi.mock('./canvas', () => ({
   createDrawing: (width: number, height: number) => ({ canvas: { width, height, toDataURL: () => 'data:page' } }),
 }))
-vi.mock('./pdf-file', () => ({ openPdf: vi.fn() }))
+vi.mock('./pdf-file', async original => ({ ...(await original<object>()), openPdf: vi.fn() }))
 
 const page = { getViewport: () => ({ width: 595.3, height: 841.9 }), render: () => ({ promise: Promise.resolve() }) }
 const open = vi.mocked(openPdf)

@@ -2,7 +2,7 @@ import { JPEG_MIME } from 'src/core/media/file-types'
 import { createBlobAddress } from './blob-addresses'
 import { createDrawing } from './canvas'
 import { getLargestScale } from './page-scale'
-import { openPdf } from './pdf-file'
+import { drawUnseen, openPdf } from './pdf-file'
 
 export type PageImage = { src: string; width: number; height: number }
 
@@ -25,8 +25,7 @@ async function drawPages(blob: Blob, signal: AbortSignal, fail: () => void): Pro
       const drawing = createDrawing(Math.max(Math.floor(viewport.width), 1), Math.max(Math.floor(viewport.height), 1))
       if (!drawing) break
       const { canvas } = drawing
-      // Prints are drawn in the background too.
-      await page.render({ canvas, viewport, intent: 'print' }).promise
+      await drawUnseen(page, canvas, viewport)
       pages.push({ src: canvas.toDataURL(JPEG_MIME, QUALITY), width: canvas.width, height: canvas.height })
     }
     return pages

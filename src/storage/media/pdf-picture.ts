@@ -1,6 +1,6 @@
 import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
 import { createDrawing } from './canvas'
-import { lacksPart, openPdf } from './pdf-file'
+import { drawUnseen, lacksPart, openPdf } from './pdf-file'
 import { getBlobFromCanvas } from './pictures'
 
 const WIDTH = GRID_SIZE_PX[GridSize.Large]
@@ -21,8 +21,7 @@ export async function getPdfThumbnail(url: string): Promise<Blob | null> {
     const height = Math.min(Math.max(Math.floor(viewport.height), 1), MAX_HEIGHT)
     const drawing = createDrawing(Math.floor(viewport.width), height)
     if (!drawing) return null
-    // Prints are drawn in the background too.
-    await page.render({ canvas: drawing.canvas, viewport, intent: 'print' }).promise
+    await drawUnseen(page, drawing.canvas, viewport)
     return lacksPart(page) ? null : getBlobFromCanvas(drawing.canvas)
   }
   try {
