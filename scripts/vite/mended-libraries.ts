@@ -318,6 +318,16 @@ const shortDocuments = () =>
     'const font = state.font;\n    const glyphs': `this.take(chars.length);
       const font = state.font;
       const glyphs`,
+    // Each new name and command word is kept until the document closes.
+    'const CmdCache = new Map();': `const CmdCache = new Map();
+      let wordRoom = 2e7;
+      function takeWord({ length }) {
+        if (length + 10 > wordRoom) throw new Refusal('Too many names');
+        wordRoom -= length + 10;
+      }`,
+    'CmdCache.clear();': 'CmdCache.clear(); wordRoom = 2e7;',
+    'n = new Name(name);': 'takeWord(name); n = new Name(name);',
+    'c = new Cmd(cmd);': 'takeWord(cmd); c = new Cmd(cmd);',
     'class Parser {': `class Parser {
       room = 2e6;
       take(value) {

@@ -41,6 +41,8 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
   ['a text', true, '(', 'a', 5.1e6],
   ['a text of digits', true, '<', 'a', 1.1e7],
   ['a name', true, '/', 'a', 5.1e6],
+  ['long names', true, '123456'.replace(/./g, `/$&${'a'.repeat(4e6)} `), ' ', 1],
+  ['names', true, `[${Array.from({ length: 1.5e6 }, (_, i) => `/${i}`).join('')}`, ' ', 1],
   ['what it unpacks to', true, '', ' ', 1.35e8],
   ['commands', true, '', 'q Q ', 5.1e5],
   ['commands within others', true, '', 'q ', 5000],
