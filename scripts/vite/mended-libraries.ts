@@ -267,9 +267,21 @@ const shortDrawings = () =>
       if (repeats.all > Math.min(repeats.before + 3e6, 1e8)) throw new Error('Too much to draw');`,
   })
 
+/**
+ * Once a page is drawn as for a print, PDF.js would forget what it lacks before anybody can ask. Whoever draws it clears it away.
+ * (scripts/vite/short-documents.test.ts: “learns whether it is whole”)
+ */
+const keptPrints = () =>
+  mend('kept-prints', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'if (intentPrint) {\n        this.#pendingCleanup = true;\n      }': '',
+  })
+
 /** For what runs in the page. */
 export const mendedPage = () =>
-  [answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages(), shortDrawings()].flat()
+  [
+    ...[answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()],
+    ...[shortDrawings(), keptPrints()],
+  ].flat()
 
 /**
  * A few packed bytes of a PDF can hold a hundred million numbers, names or letters: the window would end with the worker that

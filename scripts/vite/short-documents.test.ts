@@ -6,7 +6,7 @@ import 'core-js/actual/array-buffer/transfer-to-fixed-length'
 import 'core-js/actual/promise/with-resolvers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { drawUnseen, lacksPart } from 'src/storage/media/pdf-file'
-import { nestedPdf, packedPage, packedPages } from '../sample-pdf.ts'
+import { nestedPdf, packedPage, packedPages, samplePdf } from '../sample-pdf.ts'
 import { mendedPage, mendedWorkers } from './mended-libraries.ts'
 
 type CanvasFactory = { create(width: number, height: number): { canvas: HTMLCanvasElement } }
@@ -64,6 +64,19 @@ test('a page that has too much says nothing of another that is read at the same 
   const pages = await Promise.all([document.getPage(1), document.getPage(2)])
   await Promise.all(pages.map(page => page.getOperatorList()))
   expect(pages.map(lacksPart)).toEqual([false, true])
+  await task.destroy()
+})
+
+test.each<[name: string, isWhole: boolean, file: Buffer]>([
+  ['a letter', true, samplePdf({ pages: 1 })],
+  ['a scan that can’t be decoded', false, samplePdf({ pages: 1, scanned: true })],
+  ['too many commands', false, packedPage('', 'q ', 5000)],
+])('whoever has a page drawn unseen learns whether it is whole: %s', async (_, isWhole, file) => {
+  const task = getDocument({ data: new Uint8Array(file), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(99, 99)
+  expect(await drawUnseen(page, canvas, page.getViewport({ scale: 0.1 }))).toBe(isWhole)
   await task.destroy()
 })
 

@@ -18,7 +18,14 @@ export const COMPRESSIBLE_IMAGE_TYPES: readonly string[] = [
   UploadMimeType.ImageWebP,
 ]
 
-export type PreviewImage = { id: string; src: string; width: number; height: number }
+export type PreviewImage = {
+  id: string
+  src: string
+  width: number
+  height: number
+  /** Part of the page can't be shown. */
+  isIncomplete?: boolean
+}
 
 /** A document in a form. */
 export type UploadedFile = {

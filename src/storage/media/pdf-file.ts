@@ -64,8 +64,15 @@ export function lacksPart({ objs, commonObjs }: PDFPageProxy): boolean {
   return [...(objs as unknown as Objects), ...(commonObjs as unknown as Objects)].some(([, data]) => data === null)
 }
 
-/** Draws a page as for a print: that goes on while nobody looks at the window. What else waits has its turn in between. */
-export async function drawUnseen(page: PDFPageProxy, canvas: HTMLCanvasElement, viewport: PageViewport): Promise<void> {
+/**
+ * Draws a page as for a print: that goes on while nobody looks at the window. What else waits has its turn in between.
+ * Answers whether the page is whole.
+ */
+export async function drawUnseen(
+  page: PDFPageProxy,
+  canvas: HTMLCanvasElement,
+  viewport: PageViewport,
+): Promise<boolean> {
   const drawing = page.render({ canvas, viewport, intent: 'print' })
   drawing.onContinue = (proceed: () => void) => {
     const { port1, port2 } = new MessageChannel() // a timer would wait for a second
@@ -76,6 +83,9 @@ export async function drawUnseen(page: PDFPageProxy, canvas: HTMLCanvasElement, 
     port2.postMessage(null)
   }
   await drawing.promise
+  const isWhole = !lacksPart(page)
+  page.cleanup()
+  return isWhole
 }
 
 const startWorker = () => new Worker(new URL('../../workers/pdf-worker.ts', import.meta.url), { type: 'module' })

@@ -7,7 +7,10 @@ vi.mock('./canvas', () => ({
 }))
 vi.mock('./pdf-file', async original => ({ ...(await original<object>()), openPdf: vi.fn() }))
 
-const page = { getViewport: () => ({ width: 595.3, height: 841.9 }), render: () => ({ promise: Promise.resolve() }) }
+const page = {
+  ...{ objs: [] as unknown[], commonObjs: [], cleanup() {} },
+  ...{ getViewport: () => ({ width: 595.3, height: 841.9 }), render: () => ({ promise: Promise.resolve() }) },
+}
 const open = vi.mocked(openPdf)
 
 beforeEach(() => {
@@ -18,7 +21,7 @@ beforeEach(() => {
 test('the pages of the last ten stored documents are drawn once', async () => {
   const draw = (id?: string) => getPdfPages(new Blob(['%PDF']), id)
   const pages = await draw('0')
-  expect(pages).toEqual(Array(2).fill({ src: 'data:page', width: 595, height: 841 }))
+  expect(pages).toEqual(Array(2).fill({ src: 'data:page', width: 595, height: 841, isIncomplete: false }))
   for (let i = 1; i < 10; i++) await draw(String(i))
   expect(await draw('0')).toBe(pages)
   expect(open).toHaveBeenCalledTimes(10)
@@ -36,7 +39,14 @@ test.each([
 ])('%s is drawn no larger than a browser can', async (_, [width, height], drawn) => {
   const getViewport = ({ scale }: { scale: number }) => ({ width: width * scale, height: height * scale })
   open.mockResolvedValue({ document: { numPages: 1, getPage: async () => ({ ...page, getViewport }) } } as never)
-  expect(await getPdfPages(new Blob(['%PDF']))).toEqual([{ src: 'data:page', width: drawn[0], height: drawn[1] }])
+  expect(await getPdfPages(new Blob(['%PDF']))).toMatchObject([{ width: drawn[0], height: drawn[1] }])
+})
+
+test('a page says whether part of it is missing', async () => {
+  const getPage = async (number: number) => (number === 2 ? { ...page, objs: [['scan', null]] } : page)
+  open.mockResolvedValue({ document: { numPages: 3, getPage } } as never)
+  const pages = await getPdfPages(new Blob(['%PDF']))
+  expect(pages.map(({ isIncomplete }) => isIncomplete)).toEqual([false, true, false])
 })
 
 test('a document that never opens has no pages after half a minute', async () => {

@@ -4,7 +4,7 @@ import { createDrawing } from './canvas'
 import { getLargestScale } from './page-scale'
 import { drawUnseen, openPdf } from './pdf-file'
 
-export type PageImage = { src: string; width: number; height: number }
+export type PageImage = { src: string; width: number; height: number; isIncomplete: boolean }
 
 const QUALITY = 0.8
 const MAX_KEPT = 10
@@ -25,8 +25,9 @@ async function drawPages(blob: Blob, signal: AbortSignal, fail: () => void): Pro
       const drawing = createDrawing(Math.max(Math.floor(viewport.width), 1), Math.max(Math.floor(viewport.height), 1))
       if (!drawing) break
       const { canvas } = drawing
-      await drawUnseen(page, canvas, viewport)
-      pages.push({ src: canvas.toDataURL(JPEG_MIME, QUALITY), width: canvas.width, height: canvas.height })
+      const isIncomplete = !(await drawUnseen(page, canvas, viewport))
+      const { width, height } = canvas
+      pages.push({ src: canvas.toDataURL(JPEG_MIME, QUALITY), width, height, isIncomplete })
     }
     return pages
   } finally {

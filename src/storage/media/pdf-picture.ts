@@ -1,6 +1,6 @@
 import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
 import { createDrawing } from './canvas'
-import { drawUnseen, lacksPart, openPdf } from './pdf-file'
+import { drawUnseen, openPdf } from './pdf-file'
 import { getBlobFromCanvas } from './pictures'
 
 const WIDTH = GRID_SIZE_PX[GridSize.Large]
@@ -21,8 +21,8 @@ export async function getPdfThumbnail(url: string): Promise<Blob | null> {
     const height = Math.min(Math.max(Math.floor(viewport.height), 1), MAX_HEIGHT)
     const drawing = createDrawing(Math.floor(viewport.width), height)
     if (!drawing) return null
-    await drawUnseen(page, drawing.canvas, viewport)
-    return lacksPart(page) ? null : getBlobFromCanvas(drawing.canvas)
+    const isWhole = await drawUnseen(page, drawing.canvas, viewport)
+    return isWhole ? getBlobFromCanvas(drawing.canvas) : null
   }
   try {
     const end = new Promise<null>(resolve => ending.signal.addEventListener('abort', () => resolve(null)))

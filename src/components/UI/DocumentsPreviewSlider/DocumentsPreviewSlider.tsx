@@ -1,5 +1,5 @@
 import { Dialog } from '@ariakit/react/dialog'
-import { useEffect, useRef, useState } from 'react'
+import { Fragment, useEffect, useRef, useState } from 'react'
 import type { UploadedFile } from 'src/core/media/uploaded-file'
 import { IconButton } from '../IconButton/IconButton'
 import { PageSelector } from '../PageSelector/PageSelector'
@@ -55,8 +55,11 @@ export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props
         onKeyDown={event => event.stopPropagation()}
       >
         <div className={styles.pages}>
-          {file?.previewImages.map(({ id, src, width, height }) => (
-            <img key={id} src={src} alt={file.name} width={width * zoom} height={height * zoom} />
+          {file?.previewImages.map(({ id, src, width, height, isIncomplete }) => (
+            <Fragment key={id}>
+              {isIncomplete && <p className={styles.notice}>{t('content.labels.page_incomplete')}</p>}
+              <img src={src} alt={file.name} width={width * zoom} height={height * zoom} />
+            </Fragment>
           ))}
         </div>
         {/* Marked as what closes it: else Ariakit adds a hidden button with an English name. */}

@@ -32,7 +32,7 @@ export const CertificatePreview = memo(function CertificatePreview(props: Props)
         disabled={!firstPage}
         onClick={onClick}
       >
-        {firstPage ? <img src={firstPage.src} alt="" /> : <Icon name="file" />}
+        {firstPage && !firstPage.isIncomplete ? <img src={firstPage.src} alt="" /> : <Icon name="file" />}
       </button>
       <div className={text.cut} title={name}>
         {name}

@@ -53,6 +53,16 @@ it('files that are read at the same time all stay, and one that is removed meanw
   await waitFor(() => expect(readNames()).toEqual(['quick.pdf', 'slow.pdf']))
 })
 
+it('a page of which part is missing says so, and is no picture of its document', () => {
+  const [page] = STORED.previewImages
+  const previewImages = [page, { ...page, id: 'whole' }].map((page, i) => ({ ...page, isIncomplete: !i }))
+  const value = [{ ...STORED, previewImages }]
+  const { container } = render(<CertificatesUploadInput value={value} onChange={vi.fn()} />)
+  expect(container.querySelector('img')).toBeNull()
+  fireEvent.click(screen.getAllByRole('button', { name: /buttons.view/ })[0])
+  expect(screen.getAllByText('content.labels.page_incomplete')).toHaveLength(1)
+})
+
 it.each([
   ['notes.txt', 'text/plain', 1, 'forms.errors.types_allowed'],
   ['large.pdf', UploadMimeType.ApplicationPdf, 30, 'forms.errors.attachments_size'],
