@@ -321,6 +321,7 @@ const shortDocuments = () =>
       let args = operation.args;
       let fn = operation.fn;
       if (fn === OPS.save) self.take(preprocessor.savedStatesDepth); // each frame goes through all of them
+      if (fn === OPS.restore) self.take(-preprocessor.savedStatesDepth - 1);
       if (fn < OPS.moveTo || fn > OPS.rectangle) self.take(10);`,
     'self.buildPath(fn, args, stateManager.state);': `
       const path = stateManager.state.pathBuffer;

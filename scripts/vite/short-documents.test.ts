@@ -36,6 +36,7 @@ afterAll(() => rm(folder, { recursive: true }))
 test.each<[name: string, isCut: boolean, start: string, part: string, count: number]>([
   ['a long report', false, 'BT /F 9 Tf ', '0 9 Td (No effusion) Tj ', 1e4],
   ['a large plan', false, '', '1 2 m 300 400 l S ', 3e5],
+  ['states that are never left', false, 'q '.repeat(200), 'q Q ', 6e4],
   ['a list', true, '[', '0 ', 2.1e6],
   ['a dictionary', true, '<<', '/a 0 ', 2.1e6],
   ['a text', true, '(', 'a', 5.1e6],
