@@ -50,7 +50,10 @@ test.each([
   expect(await isPictureTooLarge(readSlice(new Blob([Uint8Array.from(bytes)])))).toBe(true)
 })
 
-test('of kinds that only some browsers draw there are no previews', async () => {
-  const read = readSlice(new Blob([Uint8Array.from([0xff, 0x0a, 0xfa, 0x1f])])) // JPEG XL
+test.each([
+  ['JPEG XL', '\xff\n\xfa\x1f'],
+  ['PDF', '%PDF-1.4'],
+])('of kinds that only some browsers draw there are no previews: %s', async (_, start) => {
+  const read = readSlice(new Blob([Buffer.from(start, 'latin1')]))
   expect([await isPictureTooLarge(read, true), await isPictureTooLarge(read)]).toEqual([true, false])
 })

@@ -122,8 +122,8 @@ async function countPoints(read: ReadBytes): Promise<number | null> {
   }
 }
 
-/** JPEG XL, JPEG 2000 and TIFF: Safari draws them, and no app makes a preview of these kinds. */
-const RARE = ['\xff\n', '\0\0\0\f', 'II*\0', 'MM\0*']
+/** JPEG XL, JPEG 2000, TIFF and PDF: Safari draws them, and no app makes a preview of these kinds. */
+const RARE = ['\xff\n', '\0\0\0\f', 'II*\0', 'MM\0*', '%PDF']
 
 async function isRare(read: ReadBytes): Promise<boolean> {
   const bytes = await read(0, 4)
