@@ -1,15 +1,36 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import type { BrowserContext } from 'playwright-core'
 
 const STEP_MS = 100
+
+/** For how many milliseconds each thread of a page had worked when it was last looked at. Some end meanwhile. */
+const threads = new Map<string, number>()
+let threadsWork = 0
+
+/** Without its workers, which hold up no page but may be at work all the time. */
+function addThreads(pid: number) {
+  for (const id of readdirSync(`/proc/${pid}/task`)) {
+    const file = `/proc/${pid}/task/${id}/stat`
+    if (!existsSync(file)) continue
+    const [name, values] = readFileSync(file, 'utf8').split(') ')
+    if (name.includes('(DedicatedWorker')) continue
+    const [user, system] = values.split(' ').slice(11, 13).map(Number)
+    const work = (user + system) * 10 // the system's clock ticks a hundred times a second
+    threadsWork += work - (threads.get(file) ?? 0)
+    threads.set(file, work)
+  }
+}
 
 /** For how many milliseconds all pages of a browser have worked so far, however busy the machine is. */
 export async function readWork(device: BrowserContext): Promise<number> {
   const session = await device.browser()!.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   await session.detach()
-  return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime * 1000 : 0), 0)
+  const pages = processInfo.filter(({ type }) => type === 'renderer')
+  if (process.platform !== 'linux') return pages.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0)
+  for (const { id } of pages) addThreads(id)
+  return threadsWork
 }
 
 /** What the largest page of a browser holds at most while something goes on, in MB. */
