@@ -259,12 +259,15 @@ const shortDrawings = () =>
       this.repeats = { all: 0, before: 0 };`,
     'graphics.groupLevel = owner.groupLevel;': `graphics.groupLevel = owner.groupLevel;
       graphics.repeats = owner.repeats;
-      owner.repeats.all += 500 + (dimx.size * dimy.size) / 40; // a canvas takes as long as so many commands`,
+      owner.repeats.all += 1000 + (dimx.size * dimy.size) / 40; // a canvas takes as long as so many commands`,
     'const argsArrayLen = argsArray.length;': `const argsArrayLen = argsArray.length;
       const { repeats } = this;
       if (continueCallback) repeats.before = repeats.all;
-      else repeats.all += argsArrayLen + 50;
-      if (repeats.all > Math.min(repeats.before + 3e6, 1e8)) throw new Error('Too much to draw');`,
+      else repeats.all += argsArrayLen + 100;
+      if (repeats.all > Math.min(repeats.before + 1e6, 2e8)) throw new Error('Too much to draw');`,
+    // After a command that repeats much, others have their turn at once.
+    'argsArrayLen - i > EXECUTION_STEPS && ': '',
+    '++steps > EXECUTION_STEPS': '(++steps > EXECUTION_STEPS || repeats.all > repeats.before + 1e5)',
   })
 
 /**
