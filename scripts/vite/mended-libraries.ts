@@ -250,24 +250,28 @@ const neverDrawnImages = () =>
 
 /**
  * A PDF holds its patterns and the letters of its own fonts once, and the page draws them wherever they are used, without a
- * pause. Where patterns are filled with others, 2 kB would hold up the window for ever: what one drawing may repeat is counted.
- * (scripts/vite/short-documents.test.ts: “a page that repeats”)
+ * pause. Where patterns are filled with others, 2 kB would hold up the window for ever: what is repeated between two pauses is
+ * counted. (scripts/vite/short-documents.test.ts: “a page that repeats”)
  */
 const shortDrawings = () =>
   mend('short-drawings', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
     'this.groupLevel = 0;': `this.groupLevel = 0;
-      this.repeats = { all: 0, before: 0 };`,
+      this.repeats = { room: 1e6 };`,
     'graphics.groupLevel = owner.groupLevel;': `graphics.groupLevel = owner.groupLevel;
       graphics.repeats = owner.repeats;
-      owner.repeats.all += 1000 + (dimx.size * dimy.size) / 40; // a canvas takes as long as so many commands`,
+      owner.repeats.room -= 1000 + (dimx.size * dimy.size) / 40; // a canvas takes as long as so many commands`,
     'const argsArrayLen = argsArray.length;': `const argsArrayLen = argsArray.length;
       const { repeats } = this;
-      if (continueCallback) repeats.before = repeats.all;
-      else repeats.all += argsArrayLen + 100;
-      if (repeats.all > Math.min(repeats.before + 1e6, 2e8)) throw new Error('Too much to draw');`,
-    // After a command that repeats much, others have their turn at once.
+      if (continueCallback) repeats.room = 1e6;
+      else repeats.room -= argsArrayLen + 100;
+      if (repeats.room < 0) throw new Error('Too much to draw');`,
+    // After a command that repeats much, others have their turn at once, unless it took no time.
     'argsArrayLen - i > EXECUTION_STEPS && ': '',
-    '++steps > EXECUTION_STEPS': '(++steps > EXECUTION_STEPS || repeats.all > repeats.before + 1e5)',
+    '++steps > EXECUTION_STEPS': '(++steps > EXECUTION_STEPS || repeats.room < 9e5)',
+    'return i;\n          }\n          steps = 0;': `return i;
+          }
+          repeats.room = 1e6;
+          steps = 0;`,
   })
 
 /**

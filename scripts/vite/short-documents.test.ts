@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url'
 import type { Plugin } from 'vite'
 import 'core-js/actual/array-buffer/transfer-to-fixed-length'
 import 'core-js/actual/promise/with-resolvers'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { drawUnseen, lacksPart } from 'src/storage/media/pdf-file'
 import { nestedPdf, packedPage, packedPages, samplePdf } from '../sample-pdf.ts'
 import { mendedPage, mendedWorkers } from './mended-libraries.ts'
@@ -107,5 +107,16 @@ test.each<[name: string, isCut: boolean, part: string, count: number, levels: nu
   expect(isCut || turns > 1, 'others have their turn').toBe(true)
   // Its middle
   expect([...canvas.getContext('2d')!.getImageData(4, 4, 1, 1).data]).toEqual([0, 0, 0, 255])
+  await task.destroy()
+})
+
+test('a page of many hatched areas is whole on a device that draws them in no time', async () => {
+  const task = getDocument({ data: new Uint8Array(nestedPdf(`${FILL}0 0 9 9 re f `, 2000, 1)), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(0)
+  const drawing = drawUnseen(page, canvas, page.getViewport({ scale: 1 }))
+  await expect(drawing.finally(() => clock.mockRestore())).resolves.toBe(true)
   await task.destroy()
 })
