@@ -13,9 +13,10 @@ export const FONT_SIZE_KEYWORDS_TO_PT: Readonly<Record<string, string>> = {
 
 const PT_PER_PX = 0.75
 
-function toPoints(size: string): string {
+/** Rounded: 14 pt are 18.667 px. */
+export function toPoints(size: string): string {
   const pixels = /^(\d+(?:\.\d*)?|\.\d+)px$/i.exec(size)?.[1]
-  if (pixels) return `${Number((Number(pixels) * PT_PER_PX).toFixed(4))}pt`
+  if (pixels) return `${Number((Number(pixels) * PT_PER_PX).toFixed(2))}pt`
   return FONT_SIZE_KEYWORDS_TO_PT[size.toLowerCase()] ?? size
 }
 
