@@ -111,5 +111,8 @@ const reading = {
   asText: async (html: string) => toPlainText(await createContentElement(html)),
 }
 export type Reading = typeof reading
-document.head.appendChild(document.createElement('style')).textContent = letterStyles + fileStyles + linkStyles
+/** As high above its letters as some are that have formulas, too. */
+const HIGH_FONT = '@font-face { font-family: High; src: local("DejaVu Sans"); ascent-override: 300% }'
+document.head.appendChild(document.createElement('style')).textContent =
+  HIGH_FONT + letterStyles + fileStyles + linkStyles
 Object.assign(globalThis, { reading })

@@ -302,6 +302,10 @@ const LATER_HIDDEN = [
     'letters far behind others on a ground',
     `<pre style="background: #000; color: #fff">5<i>${' '.repeat(80)}</i>0</pre>`,
   ],
+  [
+    'letters above code in a high font',
+    '5<b>0</b><br><code style="font-family: High; font-size: 32px; line-height: 1.3">&nbsp;</code>',
+  ],
 ]
 
 const HIDE_LETTERS = '* { -webkit-text-fill-color: transparent !important; text-decoration: none !important }'
