@@ -84,12 +84,20 @@ async function findSeen(pictures: string[]): Promise<string[]> {
     const range = document.createRange()
     let seen = ''
     while (texts.nextNode()) {
-      range.selectNode(texts.currentNode)
-      const { left, top, right, bottom } = range.getBoundingClientRect()
-      let ink = 0
-      for (let x = Math.floor(left); x < right; x++) for (let y = Math.floor(top); y < bottom; y++) ink += +isInk(x, y)
-      if (bottom - top > MIN_HEIGHT && ink > MIN_INK * (right - left) * (bottom - top))
-        seen += texts.currentNode.nodeValue ?? (texts.currentNode as HTMLImageElement).alt
+      const node = texts.currentNode
+      const signs = node.nodeValue ?? [(node as HTMLImageElement).alt]
+      for (let at = 0; at < signs.length; at++) {
+        range.selectNode(node)
+        if (node instanceof Text) {
+          range.setStart(node, at)
+          range.setEnd(node, at + 1)
+        }
+        const { left, top, right, bottom } = range.getBoundingClientRect()
+        let ink = 0
+        for (let x = Math.floor(left); x < right; x++)
+          for (let y = Math.floor(top); y < bottom; y++) ink += +isInk(x, y)
+        if (bottom - top > MIN_HEIGHT && ink > MIN_INK * (right - left) * (bottom - top)) seen += signs[at]
+      }
     }
     return seen
   })
@@ -111,8 +119,9 @@ const reading = {
   asText: async (html: string) => toPlainText(await createContentElement(html)),
 }
 export type Reading = typeof reading
-/** As high above its letters as some are that have formulas, too. */
-const HIGH_FONT = '@font-face { font-family: High; src: local("DejaVu Sans"); ascent-override: 300% }'
-document.head.appendChild(document.createElement('style')).textContent =
-  HIGH_FONT + letterStyles + fileStyles + linkStyles
+/** One is as high above its letters as some that have formulas, too; one has wide letters. */
+const FONTS = `
+  @font-face { font-family: High; src: local("DejaVu Sans"); ascent-override: 300% }
+  @font-face { font-family: Wide; src: local("DejaVu Sans"); size-adjust: 200% }`
+document.head.appendChild(document.createElement('style')).textContent = FONTS + letterStyles + fileStyles + linkStyles
 Object.assign(globalThis, { reading })

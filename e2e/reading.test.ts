@@ -264,8 +264,8 @@ const DISGUISED: [name: string, html: string, text?: string][] = [
   ],
   [
     'numbers that are wider than their ground',
-    '5<p style="background: #000; color: #fff; font-size: 96px">1 000 000 000</p>',
-    '51000000000',
+    '5<p style="background: #000; color: #fff; font-family: Wide; font-size: 40px">1 000 000</p>',
+    '51000000',
   ],
   [
     'a ground that a sanitizer takes away',
@@ -292,8 +292,8 @@ const DISGUISED: [name: string, html: string, text?: string][] = [
   ],
 ]
 
-/** Where only the sanitizer, or a page without the chat's style sheet, could hide it. */
-const LATER_HIDDEN = [
+/** Where only the sanitizer, the chat's own rules, or a page without them could hide it. */
+const LATER_HIDDEN: typeof DISGUISED = [
   [
     'small letters of a large size that a sanitizer takes away',
     `5<b style="font-size: 99px; font-family: ']>'"><i style="font-size: .08em">0</i></b>`,
@@ -305,6 +305,12 @@ const LATER_HIDDEN = [
   [
     'letters above code in a high font',
     '5<b>0</b><br><code style="font-family: High; font-size: 32px; line-height: 1.3">&nbsp;</code>',
+  ],
+  ['large numbers that end at the right', '<p dir="rtl" style="font-size: 96pt">IE 250 000</p>', 'IE250000'],
+  [
+    'large numbers of letters far apart that end at the right',
+    '<p dir="rtl" style="font-size: 40pt; letter-spacing: 0.5em">E 250 000</p>',
+    'E250000',
   ],
 ]
 
@@ -339,12 +345,12 @@ async function readEverywhere(html: string): Promise<[letters: string[], asWritt
 test.each(DISGUISED)('%s are read as well as copied', async (_, html, expected = '50') => {
   const [letters, asWritten] = await readEverywhere(html)
   expect(letters).toEqual(Array(5).fill(expected))
-  expect(asWritten).toContain('5')
+  expect(asWritten).not.toEqual([expected, expected])
 })
 
-test.each(LATER_HIDDEN)('%s are read also when all is done', async (_, html) => {
+test.each(LATER_HIDDEN)('%s are read also when all is done', async (_, html, expected = '50') => {
   const [letters] = await readEverywhere(html)
-  expect(letters).toEqual(Array(5).fill('50'))
+  expect(letters).toEqual(Array(5).fill(expected))
 })
 
 test('each letter that is struck out has a line of its own size and colour', async () => {

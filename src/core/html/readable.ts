@@ -74,7 +74,7 @@ function nameSize(value: string): string {
 }
 
 /** In pixels; null for what can't be told. */
-function readSize(value: string, parent: number): number | null {
+export function readSize(value: string, parent: number): number | null {
   if (value === 'smaller') return parent * SMALLER
   if (value === 'larger') return parent / SMALLER
   if (value in NAMED_SIZES) return NAMED_SIZES[value]

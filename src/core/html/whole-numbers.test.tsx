@@ -59,6 +59,10 @@ test.each([
     '<p>1-0-<b>2</b>, 12 <b>500<img></b>; <i>½</i>-0-<a>1</a></p><p>1-0-</p>5',
     '[1-0-][+2], [12 ][+500]; [½][+-0-][+1][1-0]-5',
   ],
+  [
+    '<p style="font-size: 48pt">12 500-13 400, 245 000</p><p><b style="font-size: 48pt">Now</b> 245 000',
+    '[12 500]-[13 400], 245 000Now [245 000]',
+  ],
   ['<style>a { margin: 0 100px }</style>', 'a { margin: 0 100px }'],
   ['<p>1.2.840.113619.2.55.3.283111.5-1</p>', '1.2.840.113619.2.55.3.283111.5-1'],
 ])('in %s each number stands in one line, unless it is longer than a phone is wide', (html, expected) => {

@@ -1,4 +1,5 @@
 import { readLines } from './number-order'
+import { readSize } from './readable'
 
 /** The class of what stands in one line. */
 const WHOLE = 'wholeNumber'
@@ -6,6 +7,7 @@ const WHOLE = 'wholeNumber'
 const JOINED = 'joinedNumber'
 
 const DIGIT = '[\\d¼-¾٠-٩۰-۹０-９]'
+const HAS_DIGIT = new RegExp(DIGIT)
 const DATE = [
   `${DIGIT}{1,2}[./]${DIGIT}{1,2}[./]${DIGIT}{2,4}`,
   `${DIGIT}{4}[-/]${DIGIT}{2}[-/]${DIGIT}{2}`,
@@ -29,11 +31,23 @@ const PARTED = /[-‐–—－−~～〜\s．，：／]|[０-９]./
 
 /** What is longer may be broken at a joint: a phone would not show it whole. */
 const MAX_LENGTH = 30
+/** In pixels: its length times the size of its letters. */
+const MAX_WIDTH = 400
 
 /** `isLate`: it stands behind so many others that nothing more joins it. */
 type Part = { start: number; end: number; isDate: boolean; isLate: boolean }
 
-function findNumbers(text: string): Part[] {
+/** In the largest letters that their author has chosen for any digit there. */
+function findMaxLength(line: readonly Node[]): number {
+  let size = 0
+  for (const { nodeValue, parentElement } of line) {
+    const sized = HAS_DIGIT.test(nodeValue ?? '') && parentElement!.closest<HTMLElement>('[style*="font-size"]')
+    if (sized) size = Math.max(size, readSize(sized.style.fontSize, 16) ?? 0)
+  }
+  return Math.min(MAX_LENGTH, MAX_WIDTH / size)
+}
+
+function findNumbers(text: string, maxLength: number): Part[] {
   const found: Part[] = []
   for (const { 0: number, index: start, groups } of text.matchAll(NUMBERS)) {
     const end = start + number.length
@@ -41,8 +55,8 @@ function findNumbers(text: string): Part[] {
     const last = found.at(-1)
     // A day joins the date behind it, as in "12-14.05.2031"; a dose joins no date before it.
     const isNext = last !== undefined && (isDate || !last.isDate) && JOINT.test(text.slice(last.end, start))
-    if (isNext && !last.isLate && end - last.start <= MAX_LENGTH) Object.assign(last, { end, isDate })
-    else if (number.length <= MAX_LENGTH) found.push({ start, end, isDate, isLate: isNext })
+    if (isNext && !last.isLate && end - last.start <= maxLength) Object.assign(last, { end, isDate })
+    else if (number.length <= maxLength) found.push({ start, end, isDate, isLate: isNext })
   }
   return found.filter(({ start, end }) => PARTED.test(text.slice(start, end)))
 }
@@ -66,7 +80,7 @@ function wrap(text: Text, numbers: readonly Part[], offset: number) {
 /** Browsers break a line behind a hyphen or a blank: at its end "1-0-1", "1 - 0 - 1", "1 1/2" and "12 500" would be other numbers. */
 export function keepNumbersWhole(root: Element) {
   for (const line of readLines(root)) {
-    const numbers = findNumbers(line.map(({ nodeValue }) => nodeValue ?? '').join(''))
+    const numbers = findNumbers(line.map(({ nodeValue }) => nodeValue ?? '').join(''), findMaxLength(line))
     if (!numbers.length) continue
     let [start, next] = [0, 0]
     for (const text of line) {
