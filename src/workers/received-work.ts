@@ -40,7 +40,7 @@ export const receivedWork = {
     const written = queue.run(name, () => writePrivateFile(received))
     const digest = async () => {
       await written
-      await new Promise(resolve => setTimeout(resolve)) // the answer goes first: it lets the next segment come
+      await new Promise(resolve => setTimeout(resolve)) // the answer goes first: the line may wait for it
       await segmentDigests.digestSegment({ file: name, segment, data })
       free.push(data.buffer)
     }

@@ -26,19 +26,21 @@ const LOOKS_OF_TAGS: Record<string, Look> = {
   STRIKE: 'struck',
 }
 
-function getLook(element: Element): Look | undefined {
+/** A power that is struck out is still one. It is raised first: with lines through them, its digits are no number. */
+function getLooks(element: Element): Look[] {
   const style = getStyle(element)
-  if (style && hasLine(style, 'line-through')) return 'struck'
   const height = style && getHeight(style)
-  return height ? (height > 0 ? 'raised' : 'lowered') : LOOKS_OF_TAGS[element.nodeName]
+  const own = LOOKS_OF_TAGS[element.nodeName]
+  const looks: Look[] = height ? [height > 0 ? 'raised' : 'lowered'] : own ? [own] : []
+  if (own === 'struck' || (style && hasLine(style, 'line-through'))) looks.push('struck')
+  return looks
 }
 
 /** What a text says by its look: 10⁵ isn't 105, and a struck dose isn't to be taken. */
 export function readLook(node: Node): string {
   let text = node.nodeValue ?? ''
   for (let element = node.parentElement; element && text.trim(); element = element.parentElement) {
-    const look = getLook(element)
-    if (look) text = LOOKS[look](text)
+    for (const look of getLooks(element)) text = LOOKS[look](text)
   }
   return text
 }

@@ -63,6 +63,7 @@ test.each([
     '<p style="font-size: 48pt">12 500-13 400, 245 000</p><p><b style="font-size: 48pt">Now</b> 245 000',
     '[12 500]-[13 400], 245 000Now [245 000]',
   ],
+  ['<p style="font-size: 24pt">1 - 0 - 1 - 1, 12 – 10 – 12 – 14', '[1 - 0 - 1 - 1], [12 – 10 – 12 – 14]'],
   ['<style>a { margin: 0 100px }</style>', 'a { margin: 0 100px }'],
   ['<p>1.2.840.113619.2.55.3.283111.5-1</p>', '1.2.840.113619.2.55.3.283111.5-1'],
 ])('in %s each number stands in one line, unless it is longer than a phone is wide', (html, expected) => {

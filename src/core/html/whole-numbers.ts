@@ -31,23 +31,27 @@ const PARTED = /[-‐–—－−~～〜\s．，：／]|[０-９]./
 
 /** What is longer may be broken at a joint: a phone would not show it whole. */
 const MAX_LENGTH = 30
-/** In pixels: its length times the size of its letters. */
+/** In pixels, where each digit were as wide as its letters are high: a phone has room for that. */
 const MAX_WIDTH = 400
+/** Half as wide as digits. */
+const NARROW = /[\s.,:/\-‐–−]/g
+const getWidth = (text: string) => text.length - (text.match(NARROW)?.length ?? 0) / 2
 
 /** `isLate`: it stands behind so many others that nothing more joins it. */
-type Part = { start: number; end: number; isDate: boolean; isLate: boolean }
+type Part = { start: number; end: number; width: number; isDate: boolean; isLate: boolean }
 
-/** In the largest letters that their author has chosen for any digit there. */
-function findMaxLength(line: readonly Node[]): number {
+/** Of the largest letters that their author has chosen for any digit there. */
+function findSize(line: readonly Node[]): number {
   let size = 0
   for (const { nodeValue, parentElement } of line) {
     const sized = HAS_DIGIT.test(nodeValue ?? '') && parentElement!.closest<HTMLElement>('[style*="font-size"]')
     if (sized) size = Math.max(size, readSize(sized.style.fontSize, 16) ?? 0)
   }
-  return Math.min(MAX_LENGTH, MAX_WIDTH / size)
+  return size
 }
 
-function findNumbers(text: string, maxLength: number): Part[] {
+function findNumbers(text: string, size: number): Part[] {
+  const fits = (length: number, width: number) => length <= MAX_LENGTH && width * size <= MAX_WIDTH
   const found: Part[] = []
   for (const { 0: number, index: start, groups } of text.matchAll(NUMBERS)) {
     const end = start + number.length
@@ -55,8 +59,10 @@ function findNumbers(text: string, maxLength: number): Part[] {
     const last = found.at(-1)
     // A day joins the date behind it, as in "12-14.05.2031"; a dose joins no date before it.
     const isNext = last !== undefined && (isDate || !last.isDate) && JOINT.test(text.slice(last.end, start))
-    if (isNext && !last.isLate && end - last.start <= maxLength) Object.assign(last, { end, isDate })
-    else if (number.length <= maxLength) found.push({ start, end, isDate, isLate: isNext })
+    const width = getWidth(number)
+    const joined = isNext ? last.width + getWidth(text.slice(last.end, start)) + width : 0
+    if (isNext && !last.isLate && fits(end - last.start, joined)) Object.assign(last, { end, isDate, width: joined })
+    else if (fits(number.length, width)) found.push({ start, end, width, isDate, isLate: isNext })
   }
   return found.filter(({ start, end }) => PARTED.test(text.slice(start, end)))
 }
@@ -80,7 +86,7 @@ function wrap(text: Text, numbers: readonly Part[], offset: number) {
 /** Browsers break a line behind a hyphen or a blank: at its end "1-0-1", "1 - 0 - 1", "1 1/2" and "12 500" would be other numbers. */
 export function keepNumbersWhole(root: Element) {
   for (const line of readLines(root)) {
-    const numbers = findNumbers(line.map(({ nodeValue }) => nodeValue ?? '').join(''), findMaxLength(line))
+    const numbers = findNumbers(line.map(({ nodeValue }) => nodeValue ?? '').join(''), findSize(line))
     if (!numbers.length) continue
     let [start, next] = [0, 0]
     for (const text of line) {

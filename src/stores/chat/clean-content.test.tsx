@@ -47,6 +47,11 @@ it.each([
     '<table><tr><td rowspan="0">K</td><td>4</td></tr><tr><td>5</td></tr></table>',
     'K\t4\n\t5',
   ],
+  [
+    'a power that is struck out in letters of a chosen size',
+    '<p style="font-size: 12pt"><s>10<sup>5</sup></s></p>',
+    '1\u03360\u0336⁵\u0336',
+  ],
   ['a dose that is struck out several times', 'Take <s><del><s>50</s></del></s> 5 mg', 'Take 5\u03360\u0336 5 mg'],
   ['a sign as a picture', 'Good <img src="data:image/png;base64,AA==" alt="👍">', 'Good 👍'],
 ])('%s: a copy says what was read', async (_, html, text) => {

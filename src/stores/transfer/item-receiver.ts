@@ -172,7 +172,7 @@ export class ItemReceiver {
       receiver.endWhenComplete()
     } else {
       if (receiver.destroyed) return // whoever followed the progress was told of its end
-      receiver.confirm() // first: the next segment waits for it
+      receiver.confirm() // first: the line may wait for it
       session.chatStore.handleFileSegmentReceived(fileHash, segment)
       receiver.watchers.viewer?.handleFileSegmentReceived(fileHash, segment)
     }
