@@ -265,6 +265,8 @@ const shortDrawings = () =>
       if (continueCallback) repeats.room = 1e6;
       else repeats.room -= argsArrayLen + 100;
       if (repeats.room < 0) throw new Error('Too much to draw');`,
+    'constructPath(opIdx, op, data, minMax) {': `constructPath(opIdx, op, data, minMax) {
+      if (minMax) this.repeats.room -= data[0].length / 10;`,
     // After a command that repeats much, others have their turn at once, unless it took no time.
     'argsArrayLen - i > EXECUTION_STEPS && ': '',
     '++steps > EXECUTION_STEPS': '(++steps > EXECUTION_STEPS || repeats.room < 9e5)',

@@ -90,6 +90,7 @@ test.each<[name: string, isCut: boolean, part: string, count: number, levels: nu
   ['patterns within patterns', true, FILL, 1, 6],
   ['tiles within tiles', true, `${FILL}0 0 9 9 re f `, 1, 4],
   ['letters within letters', true, LETTER, 1, 7],
+  ['letters of long lines', true, `${'0 0 9 9 re '.repeat(1e4)}f BT /F 1 Tf (aaaaaaaaaa) Tj ET `, 1, 2],
 ])('a page that repeats what it holds once is drawn unless that takes for ever: %s', async (_, isCut, ...parts) => {
   const task = getDocument({ data: new Uint8Array(nestedPdf(...parts)), verbosity: 0 })
   const document = await task.promise
