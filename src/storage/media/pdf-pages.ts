@@ -1,10 +1,11 @@
 import { JPEG_MIME } from 'src/core/media/file-types'
+import type { PreviewImage } from 'src/core/media/uploaded-file'
 import { createBlobAddress } from './blob-addresses'
 import { createDrawing } from './canvas'
 import { getLargestScale } from './page-scale'
 import { drawUnseen, openPdf } from './pdf-file'
 
-export type PageImage = { src: string; width: number; height: number; isIncomplete: boolean }
+type PageImage = Omit<PreviewImage, 'id'>
 
 const QUALITY = 0.8
 const MAX_KEPT = 10

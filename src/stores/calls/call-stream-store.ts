@@ -13,8 +13,8 @@ export type TrackState = {
   /** Holds just this track. */
   stream: MediaStream
   /**
-   * What plays it. The element of a picture belongs into the page. That of a sound does not: taken out again, it would
-   * fall silent.
+   * What plays it; nothing plays the user's own voice. The element of a picture belongs into the page. That of a sound
+   * does not: taken out again, it would fall silent.
    */
   node: HTMLVideoElement | HTMLAudioElement
   /** Whether the participant sends the picture now. */
