@@ -1,5 +1,4 @@
 import { execFileSync } from 'node:child_process'
-import { readFileSync } from 'node:fs'
 import { findProgram, installSystemPackages } from './system-packages.ts'
 
 export const findFirefox = () => process.env.FIREFOX_PATH || findProgram('firefox-esr', 'firefox')
@@ -30,11 +29,3 @@ export function listPages(browser: number): number[] {
     .filter(({ parent, args }) => starters.has(parent) && args.endsWith(' tab'))
     .map(({ pid }) => Number(pid))
 }
-
-/** For how many milliseconds processes have worked so far. The system counts in hundredths of a second. */
-export const readWorkOf = (pids: number[]): number =>
-  pids.reduce((sum, pid) => {
-    const [, rest] = readFileSync(`/proc/${pid}/stat`, 'latin1').split(') ')
-    const [user, system] = rest.split(' ').slice(11, 13).map(Number)
-    return sum + 10 * (user + system)
-  }, 0)

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import type { BrowserContext } from 'playwright-core'
 
 const STEP_MS = 100
@@ -8,18 +8,33 @@ const STEP_MS = 100
 const threads = new Map<string, number>()
 let threadsWork = 0
 
+/** Nothing of a process or thread that has ended meanwhile. */
+function unlessEnded<T>(read: () => T): T | undefined {
+  try {
+    return read()
+  } catch {
+    return undefined
+  }
+}
+
 /** Without its workers, which hold up no page but may be at work all the time. */
 function addThreads(pid: number) {
-  for (const id of readdirSync(`/proc/${pid}/task`)) {
+  for (const id of unlessEnded(() => readdirSync(`/proc/${pid}/task`)) ?? []) {
     const file = `/proc/${pid}/task/${id}/stat`
-    if (!existsSync(file)) continue
-    const [name, values] = readFileSync(file, 'utf8').split(') ')
-    if (name.includes('(DedicatedWorker')) continue
+    const [name, values] = unlessEnded(() => readFileSync(file, 'utf8'))?.split(') ') ?? []
+    if (!name) continue
+    if (/\((DedicatedWorker|DOM Worker)/.test(name)) continue // as Chromium and Firefox call them
     const [user, system] = values.split(' ').slice(11, 13).map(Number)
     const work = (user + system) * 10 // the system's clock ticks a hundred times a second
     threadsWork += work - (threads.get(file) ?? 0)
     threads.set(file, work)
   }
+}
+
+/** For how many milliseconds these pages have worked so far. Only Linux tells. */
+export function readWorkOf(pids: number[]): number {
+  for (const pid of pids) addThreads(pid)
+  return threadsWork
 }
 
 /** For how many milliseconds all pages of a browser have worked so far, however busy the machine is. */
@@ -29,8 +44,7 @@ export async function readWork(device: BrowserContext): Promise<number> {
   await session.detach()
   const pages = processInfo.filter(({ type }) => type === 'renderer')
   if (process.platform !== 'linux') return pages.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0)
-  for (const { id } of pages) addThreads(id)
-  return threadsWork
+  return readWorkOf(pages.map(({ id }) => id))
 }
 
 /** What the largest page of a browser holds at most while something goes on, in MB. */
@@ -46,7 +60,7 @@ function readSizes(pids: number[]): number[] {
   if (process.platform !== 'linux')
     return execFileSync('ps', ['-o', 'rss=', '-p', pids.join()], { encoding: 'utf8' }).trim().split('\n').map(Number)
   // A process that ends meanwhile has no size any more.
-  const read = (pid: number) => (existsSync(`/proc/${pid}`) ? readFileSync(`/proc/${pid}/status`, 'utf8') : '')
+  const read = (pid: number) => unlessEnded(() => readFileSync(`/proc/${pid}/status`, 'utf8')) ?? ''
   return pids.map(pid => Number(/VmRSS:\s+(\d+)/.exec(read(pid))?.[1] ?? 0))
 }
 
