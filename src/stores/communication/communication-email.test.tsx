@@ -69,6 +69,16 @@ it('a link card is a link there', async () => {
   expect(emailText).toBe('<p><a href="https://example.org/" title="Nodules">Nodules</a></p>')
 })
 
+it('lines begin there where they do in the app', async () => {
+  const { emailText } = await compose(
+    '<p>بدلا من Ramipril أعط Bisoprolol</p><ol><li>خمسة</li></ol><blockquote>عشرة<p>1 - 0 - 2</p></blockquote><p>5 mg</p>',
+  )
+  expect(emailText).toBe(
+    '<p dir="rtl">بدلا من Ramipril أعط Bisoprolol</p><ol dir="rtl"><li>خمسة</li></ol>' +
+      '<blockquote dir="rtl">عشرة<p dir="ltr">1 - 0 - 2</p></blockquote><p>5 mg</p>',
+  )
+})
+
 it('the linked message goes along with its files', async () => {
   const { attachments, linkedMessage } = await compose(`<p>${tile('f1')}</p>`, 'm0')
   expect(attachments.map(({ id, file }) => [id, file])).toEqual([
