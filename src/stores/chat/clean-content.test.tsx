@@ -170,6 +170,7 @@ it.each([
   ['<span style="font-family: Arial, Symbol">m</span>g', 'mg'],
   ['<span style="font-family: Webdings">5</span> mg', '5 mg'],
   ['<span style="font-family: g_d0_f1">5</span> mg', '5 mg'], // which a PDF has brought
+  ['<span style="font-family: Noto Color Emoji">5</span> mg', '5 mg'], // in a grey of its own, on any ground
 ])('no font shows other signs than a copy has: %s', async (html, text) => {
   const element = await createContentElement(html)
   expect([toPlainText(element), element.querySelector('[style], [face]')]).toEqual([text, null])

@@ -79,7 +79,7 @@ const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
 const isLoose = (name: string, element: string) =>
   !HAS_SIZE.test(element) && (name.startsWith('border') || (/^(margin|padding)/.test(name) && !isBlockName(element)))
 /** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
-const STRANGE_FONT = /symbol|dings|marlett|_d\d+_/i
+const STRANGE_FONT = /symbol|emoji|dings|marlett|_d\d+_/i
 /** Any text can stand before an item, which no copy has; and letters that lean over too far are out of sight. */
 const isNoKeyword = (name: string, value: string) =>
   /^(font-style|list-style-type)$/.test(name) && !/^[a-z-]+$/i.test(value)
