@@ -363,6 +363,18 @@ test('each letter that is struck out has a line of its own size and colour', asy
   expect(lines).toEqual(['line-through', 'line-through'])
 })
 
+test('the numbers of a list can be read on what somebody has marked', async () => {
+  const [colours, letters] = await page.evaluate(async () => {
+    const { innerHTML } = await reading.createContentElement(
+      '<table><tr><td style="background: #666"><ol><li>5 mg</li></ol></td></tr></table>',
+    )
+    reading.show([{ html: innerHTML, isChat: true }])
+    const items = [...document.querySelectorAll('li')]
+    return [items.map(item => getComputedStyle(item, '::marker').color), items.map(item => item.style.color)]
+  })
+  expect(colours).toEqual(letters)
+})
+
 test('names of files and links can be read on what somebody has marked', async () => {
   const seen = await page.evaluate(async () => {
     const places = '<i data-file="a"></i><i data-link-preview-url="https://a.example"></i>'
