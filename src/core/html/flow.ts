@@ -36,6 +36,7 @@ const TAGS: ReadonlyMap<string, Flow> = new Map(
 export const MAYBE_HIDDEN = `${[...TAGS].flatMap(([name, flow]) => (flow === Flow.Hidden ? name : [])).join()},rp,[hidden],[style]`
 
 export const isBlockName = (name: string) => TAGS.get(name.toUpperCase()) === Flow.Block
+export const isInline = ({ localName }: Element) => !isBlockName(localName) && !/^t[dh]$/.test(localName)
 
 const INLINE_DISPLAYS = /^(inline|contents|ruby.*|math)$/
 const APART_DISPLAYS = /^(inline-.*|table-cell)$/
@@ -66,6 +67,9 @@ const guessFlow = (element: Element): Flow =>
   element.localName.includes(':') || isText(element.previousSibling) || isText(element.nextSibling)
     ? Flow.Inline
     : Flow.Block
+
+/** The selector of what is struck out by its name. */
+export const STRUCK = 'del, s, strike'
 
 /** The shorthand is empty when another part of it was taken away. */
 export const hasLine = ({ textDecoration, textDecorationLine }: CSSStyleDeclaration, line: string): boolean =>

@@ -1,5 +1,5 @@
 import { getTextDirection } from '../language/reading-direction'
-import { isBlockName } from './flow'
+import { isInline } from './flow'
 
 /** They turn the order of any letters around: 12 mg would be read as 21. */
 const TURNS = /[\u202d\u202e]/g
@@ -13,7 +13,6 @@ export const removeTurns = (text: string) =>
 
 /** What is set apart can change places with its neighbours, as marks have them do. */
 const PARTS = 'bdi, [dir]'
-export const isInline = ({ localName }: Element) => !isBlockName(localName) && !/^t[dh]$/.test(localName)
 const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
 
 /** The closest part of a line that is set apart and holds the node. */

@@ -1,11 +1,11 @@
-import { Flow, getFlow, getHeight, getStyle, hasLine } from './flow'
+import { Flow, getFlow, getHeight, getStyle, hasLine, STRUCK } from './flow'
 import { markParts } from './number-order'
 import { readSpan } from './table-spans'
 
 const LEVEL = '0123456789+-=()'
 const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾'
 const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎'
-const STRUCK = '\u0336'
+const STROKE = '\u0336'
 /** Struck out in elements around one another, each sign has one line: with one for each line, a text would double each time. */
 const NOT_STRUCK = /[^\s\u0336](?!\u0336)/gu
 
@@ -15,24 +15,18 @@ const shift = (text: string, signs: string, mark: string) =>
 const LOOKS = {
   raised: (text: string) => shift(text, RAISED, '^'),
   lowered: (text: string) => shift(text, LOWERED, ''),
-  struck: (text: string) => text.replace(NOT_STRUCK, `$&${STRUCK}`),
+  struck: (text: string) => text.replace(NOT_STRUCK, `$&${STROKE}`),
 }
 type Look = keyof typeof LOOKS
-const LOOKS_OF_TAGS: Record<string, Look> = {
-  SUP: 'raised',
-  SUB: 'lowered',
-  S: 'struck',
-  DEL: 'struck',
-  STRIKE: 'struck',
-}
+const LOOKS_OF_TAGS: Record<string, Look> = { SUP: 'raised', SUB: 'lowered' }
 
 /** A power that is struck out is still one. It is raised first: with lines through them, its digits are no number. */
 function getLooks(element: Element): Look[] {
   const style = getStyle(element)
   const height = style && getHeight(style)
-  const own = LOOKS_OF_TAGS[element.nodeName]
-  const looks: Look[] = height ? [height > 0 ? 'raised' : 'lowered'] : own ? [own] : []
-  if (own === 'struck' || (style && hasLine(style, 'line-through'))) looks.push('struck')
+  const look = height ? (height > 0 ? 'raised' : 'lowered') : LOOKS_OF_TAGS[element.nodeName]
+  const looks = look ? [look] : []
+  if (element.matches(STRUCK) || (style && hasLine(style, 'line-through'))) looks.push('struck')
   return looks
 }
 

@@ -1,5 +1,4 @@
-import { hasLine } from './flow'
-import { isInline } from './number-order'
+import { hasLine, isInline, STRUCK } from './flow'
 
 type Colour = readonly [red: number, green: number, blue: number]
 /**
@@ -53,16 +52,15 @@ const SHEET_SIZES: Record<string, number> = {
   ...{ h1: 24, h2: 20, h3: 18, h4: 16, h5: 14, h6: 14 },
   ...{ code: 14, pre: 14, table: 14 },
 }
-const STRUCK = /^(del|s|strike)$/
 /** Whatever can change how text looks. */
 const CHANGES = [
-  '[style], [color], [bgcolor], font, mark, del, s, strike',
+  `[style], [color], [bgcolor], font, mark, ${STRUCK}`,
   ...Object.keys({ ...SIZES, ...SHEET_SIZES }),
 ].join()
 const PIXELS: Record<string, number> = { px: 1, pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, rem: 16 }
 const OF_PARENT: Record<string, number> = { em: 1, '%': 0.01 }
 
-const NAMED_SIZES: Record<string, number> = {
+export const NAMED_SIZES: Readonly<Record<string, number>> = {
   ...{ 'xx-small': 9, 'x-small': 10, small: 13, medium: 16 },
   ...{ large: 18, 'x-large': 24, 'xx-large': 32, 'xxx-large': 48 },
 }
@@ -209,7 +207,7 @@ class Reader {
     const { size, unit } = this.setSize(element, style, around)
     const room = this.limitIndents(style, size, around.room)
     const isNote = !ground && (around.isNote || localName === 'rt')
-    const isStruck = around.isStruck || STRUCK.test(localName) || hasLine(style, 'line-through')
+    const isStruck = around.isStruck || element.matches(STRUCK) || hasLine(style, 'line-through')
     // The line around it is as large as the letters there, and has their colour: others may not look struck by it.
     if (around.isStruck && (style.length || localName in SHEET_SIZES))
       style.textDecorationLine = hasLine(style, 'underline') ? 'underline line-through' : 'line-through'

@@ -1,5 +1,6 @@
 import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipboard-html'
 import { translate } from 'src/core/language/i18n'
+import { readSize } from 'src/core/html/readable'
 import { getTextDirection } from 'src/core/language/reading-direction'
 import { createContentElement } from '../chat/clean-content'
 import { getMediaElementsFromHtml } from '../editor/draft-html'
@@ -55,6 +56,6 @@ export async function serializeStored<T>(html: string, find: FindFile<T>) {
   const container = await createContentElement(html)
   // Some mail programs know no sizes of a page's text.
   for (const { style } of container.querySelectorAll<HTMLElement>('[style*="rem"]'))
-    if (style.fontSize.endsWith('rem')) style.fontSize = `${Number.parseFloat(style.fontSize) * 16}px`
+    if (style.fontSize.endsWith('rem')) style.fontSize = `${readSize(style.fontSize, 16)}px`
   return serialize(container, [...container.querySelectorAll<HTMLElement>('span[data-file]')], find)
 }

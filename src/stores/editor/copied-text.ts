@@ -1,5 +1,5 @@
 import { FILE_PREVIEW_CLASS, LINK_PREVIEW } from 'src/core/html/clipboard-html'
-import { isInline } from 'src/core/html/number-order'
+import { isInline, STRUCK } from 'src/core/html/flow'
 import { createContentElement } from '../chat/clean-content'
 import { parseHtml } from './draft-html'
 import { toPoints } from './font-sizes'
@@ -14,7 +14,6 @@ const SIZED = 'code, h1, h2, h3, h4, h5, h6, pre, small, sub, sup, table'
 const COLOURED = 'a, blockquote, code, h6, mark, pre'
 /** On a ground, the composer writes them in black by itself. */
 const BLACK_ON_GROUND = 'span, p, td, th, tr, table, li'
-const STRUCK = 's, del, strike, [style*="line-through"]'
 
 function moveMark(element: HTMLElement): HTMLElement {
   const { style } = element
@@ -53,7 +52,7 @@ function joinLooks(root: Element) {
       if (marked.style.color === 'rgb(0, 0, 0)' && marked.matches(BLACK_ON_GROUND)) marked.style.color = ''
     }
     const isStruckAlone = style.length === 1 && style.textDecorationLine === 'line-through'
-    if (isStruckAlone && around.closest(STRUCK)) style.textDecorationLine = ''
+    if (isStruckAlone && around.closest(`${STRUCK}, [style*="line-through"]`)) style.textDecorationLine = ''
     if (!style.length) element.removeAttribute('style')
   }
 }

@@ -1,23 +1,15 @@
+import { NAMED_SIZES } from 'src/core/html/readable'
 import { parseHtml } from './draft-html'
 import { TILES } from './tiles/tile-classes'
 
-export const FONT_SIZE_KEYWORDS_TO_PT: Readonly<Record<string, string>> = {
-  'xx-small': '7pt',
-  'x-small': '8pt',
-  small: '10pt',
-  medium: '12pt',
-  large: '14pt',
-  'x-large': '18pt',
-  'xx-large': '24pt',
-}
-
 const PT_PER_PX = 0.75
 
-/** Rounded: 14 pt are 18.667 px. */
+/** Rounded: 14 pt are 18.667 px, and words stand for whole points. */
 export function toPoints(size: string): string {
   const pixels = /^(\d+(?:\.\d*)?|\.\d+)px$/i.exec(size)?.[1]
   if (pixels) return `${Number((Number(pixels) * PT_PER_PX).toFixed(2))}pt`
-  return FONT_SIZE_KEYWORDS_TO_PT[size.toLowerCase()] ?? size
+  const named = NAMED_SIZES[size.toLowerCase()]
+  return named ? `${Math.round(named * PT_PER_PX)}pt` : size
 }
 
 /** Pixels and words mean another size on each device; tiles keep theirs. */

@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment/environment'
-import { getHeight, hasLine, isBlockName } from 'src/core/html/flow'
+import { getHeight, hasLine, isBlockName, STRUCK } from 'src/core/html/flow'
 import { LINE_BREAK, writeLines } from 'src/core/html/lines'
 import { keepMeaning, parseContent, removeHidden } from 'src/core/html/meaning'
 import { toPlainText } from 'src/core/html/plain-text'
@@ -31,7 +31,7 @@ const getPastedHeight = (style: CSSStyleDeclaration) =>
 
 /** Looks that say something, the elements that say it too, and those that look so by themselves. */
 const LOOKS: [tag: string, own: string, matches: (style: CSSStyleDeclaration) => boolean][] = [
-  ['s', 's, del, strike', style => hasLine(style, 'line-through')],
+  ['s', STRUCK, style => hasLine(style, 'line-through')],
   ['u', 'u, ins, a', style => hasLine(style, 'underline')],
   ['sup', 'sup', style => getPastedHeight(style) > 0],
   ['sub', 'sub', style => getPastedHeight(style) < 0],

@@ -5,6 +5,7 @@ import {
   FILE_PREVIEW_CLASS,
   transformLinkPreviewContainersForClipboard,
 } from 'src/core/html/clipboard-html'
+import { STRUCK } from 'src/core/html/flow'
 import { toPlainText } from 'src/core/html/plain-text'
 import type { FileRecord } from 'src/storage/records'
 
@@ -16,7 +17,7 @@ type CopiedFile = { data: Pick<FileRecord, 'type' | 'name'>; filePath: string | 
 /** Without the element around them, other programs join the texts of cells. */
 const PARTS = 'caption, li, tbody, td, tfoot, th, thead, tr'
 /** What a text says by its look. */
-const MEANT = 'del, s, strike, sub, sup, [style*="line-through"]'
+const MEANT = `${STRUCK}, sub, sup, [style*="line-through"]`
 
 /** Of a report, several lines or columns are nothing without the element that keeps them. */
 const isReport = (element: Element, { textContent }: DocumentFragment) =>

@@ -1,4 +1,4 @@
-import { FONT_SIZE_KEYWORDS_TO_PT } from 'src/stores/editor/font-sizes'
+import { toPoints } from 'src/stores/editor/font-sizes'
 
 /** Stacks as they are stored in messages; the first one is called by the word for it. */
 export const FONTS: readonly (readonly [name: string | null, stack: string])[] = [
@@ -26,7 +26,4 @@ export const FONTS: readonly (readonly [name: string | null, stack: string])[] =
 export const FONT_SIZES = [8, 9, 10, 11, 12, 14, 18, 24, 30, 36, 48, 60, 72, 96]
 
 /** The number on the button of sizes. */
-export function readFontSize(value: string): string {
-  const points = /^(\d+(?:\.\d+)?)pt$/.exec(value)?.[1]
-  return points ?? FONT_SIZE_KEYWORDS_TO_PT[value.toLowerCase()]?.replace('pt', '') ?? '12'
-}
+export const readFontSize = (value: string): string => /^(\d+(?:\.\d+)?)pt$/.exec(toPoints(value))?.[1] ?? '12'
