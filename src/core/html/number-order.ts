@@ -163,3 +163,24 @@ export function markParts(root: Element): Element {
   }
   return marked
 }
+
+/**
+ * For programs that begin each line at the left: there, "give A instead of B" would read as "B instead of A". Whatever holds
+ * nothing but lines from the right says so; a plan such as "1 - 0 - 2" in a line of its own begins at the left.
+ */
+export function writeDirections(root: Element) {
+  const dirs = new Map<Element, CanvasDirection>([[root, 'ltr']])
+  for (const line of readLines(root)) {
+    const text = joinTexts(line)
+    if (!text.trim()) continue
+    const dir = getTextDirection(text)
+    let element = line[0].parentElement!
+    for (; !['ltr', dir].includes(dirs.get(element)!); element = element.parentElement!) dirs.set(element, dir)
+  }
+  for (const [element, dir] of dirs) {
+    const isOutermost = dir === 'rtl' && dirs.get(element.parentElement!) === 'ltr'
+    // The number of a point stands where its list begins.
+    if (isOutermost && !isInline(element) && element.localName !== 'li' && !element.hasAttribute('dir'))
+      element.setAttribute('dir', dir)
+  }
+}

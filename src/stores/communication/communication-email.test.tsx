@@ -69,14 +69,14 @@ it('a link card is a link there', async () => {
   expect(emailText).toBe('<p><a href="https://example.org/" title="Nodules">Nodules</a></p>')
 })
 
-it('lines begin there where they do in the app', async () => {
-  const { emailText } = await compose(
-    '<p>بدلا من Ramipril أعط Bisoprolol</p><ol><li>خمسة</li></ol><blockquote>عشرة<p>1 - 0 - 2</p></blockquote><p>5 mg</p>',
-  )
-  expect(emailText).toBe(
-    '<p dir="rtl">بدلا من Ramipril أعط Bisoprolol</p><ol dir="rtl"><li>خمسة</li></ol>' +
-      '<blockquote dir="rtl">عشرة<p dir="ltr">1 - 0 - 2</p></blockquote><p>5 mg</p>',
-  )
+it.each([
+  ['a line', '<p dir="rtl">بدلا من Ramipril أعط Bisoprolol</p><p>Ramipril خمسة</p>'],
+  ['a list', '<ol dir="rtl"><li>خمسة</li> <li><b>عشرة</b></li></ol>'],
+  ['a plan in a line of its own', '<blockquote><p dir="rtl">خمسة</p><p>1 - 0 - 2</p></blockquote>'],
+  ['a plan behind a break', '<p>خمسة<br>1 - 0 - 2</p>'],
+  ['a plan as a point', '<ul><li>خمسة</li><li>1 - 0 - 2</li></ul>'],
+])('%s has the order there that it has in the app', async (_, text) => {
+  expect((await compose(text.replaceAll(' dir="rtl"', ''))).emailText).toBe(text)
 })
 
 it('the linked message goes along with its files', async () => {

@@ -1,7 +1,7 @@
 import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipboard-html'
 import { translate } from 'src/core/language/i18n'
+import { writeDirections } from 'src/core/html/number-order'
 import { readSize } from 'src/core/html/readable'
-import { getTextDirection } from 'src/core/language/reading-direction'
 import { createContentElement } from '../chat/clean-content'
 import { getMediaElementsFromHtml } from '../editor/draft-html'
 import { cleanHtml } from './stored-html'
@@ -14,19 +14,6 @@ export function replaceFileNodeWithAttachmentText(node: Element, name: string) {
   const text = node.ownerDocument.createElement('b')
   text.textContent = `${name} (${translate('content.descriptions.email_attachment')})`
   node.replaceWith(text)
-}
-
-/** Points follow their list, whose numbers stand at one side. */
-const LINES = 'blockquote, caption, dd, div, dl, dt, h1, h2, h3, h4, h5, h6, ol, p, pre, table, td, th, ul'
-/** Enough to find its first letter: a line can stand in hundreds of others, and somebody may have sent megabytes of signs. */
-const BEGINNING = 1000
-
-/** Many mail programs begin each line at the left: in Arabic, "give A instead of B" would read as "B instead of A". */
-function writeDirections(container: Element) {
-  for (const line of container.querySelectorAll<HTMLElement>(`:is(${LINES}):not([dir])`)) {
-    const dir = getTextDirection(line.textContent.slice(0, BEGINNING))
-    if (dir !== (line.closest<HTMLElement>('[dir]')?.dir || 'ltr')) line.dir = dir
-  }
 }
 
 async function serialize<T>(container: Element, places: readonly HTMLElement[], find: FindFile<T>) {
