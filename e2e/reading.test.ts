@@ -285,6 +285,11 @@ const DISGUISED: [name: string, html: string, text?: string][] = [
     `<table><tr><td>5</td><td rowspan="2" valign="bottom" align="right">0</td></tr>
       <tr><td colspan="2" valign="bottom" align="right"><img width="90" height="40" src="${WHITE_POINT}"></td></tr></table>`,
   ],
+  [
+    'letters on the border of a neighbour',
+    `<table><tr><td>5</td><td style="border-left: 110px solid #fff"></td></tr>
+      <tr><td align="right" valign="top">0</td><td style="border-top: 5em solid #fff"></td></tr></table>`,
+  ],
   ['the words of a missing picture', '<b style="background: #000; color: #fff">5<img align="left" alt="0"></b>'],
   [
     'cells of a wide table at the right',

@@ -78,6 +78,9 @@ const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
  */
 const isLoose = (name: string, element: string) =>
   !HAS_SIZE.test(element) && (name.startsWith('border') || (/^(margin|padding)/.test(name) && !isBlockName(element)))
+/** Where cells share their borders, those of one reach behind the letters of its neighbours, which may have their colour. */
+const isHighBorder = (name: string, value: string) =>
+  /^border-(top|bottom)-width$/.test(name) && !/^(thin|medium|thick|\d(\.\d+)?p[tx])$/.test(value)
 /** They can show other signs than a copy has: "μ" for "m", or whatever an opened PDF has brought as its fonts. */
 const STRANGE_FONT = /symbol|emoji|dings|marlett|_d\d+_/i
 /** Any text can stand before an item, which no copy has; and letters that lean over too far are out of sight. */
@@ -103,7 +106,7 @@ function clean(element: Element) {
       // Without a value it is part of one with variables, which nobody knows before it is drawn.
       const isUnknown = !value || !STYLES.test(name) || UNSAFE_VALUE.test(value)
       const isUnsafe = isUnknown || isCloseLine(name, value) || isFarLetter(name, value) || isLoose(name, localName)
-      const isMisplaced = /^(height|width)$/.test(name) && !HAS_SIZE.test(localName)
+      const isMisplaced = isHighBorder(name, value) || (/^(height|width)$/.test(name) && !HAS_SIZE.test(localName))
       const isStrange = name === 'font-family' ? STRANGE_FONT.test(value) : isNoKeyword(name, value)
       if (isUnsafe || isMisplaced || isStrange) style.removeProperty(name)
     }
