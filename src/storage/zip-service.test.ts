@@ -5,6 +5,7 @@ import { BlobReader, BlobWriter, ZipWriter } from '@zip.js/zip.js'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { Environment } from 'src/core/environment/environment'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
+import { createBlobAddress } from './media/blob-addresses'
 import { ERR_UNREADABLE, type ZipWriterItem, ZipService } from './zip-service'
 
 const stat = vi.hoisted(() => vi.fn<() => Promise<{ size: number }>>())
@@ -119,6 +120,16 @@ it.each([true, false])('reads an archive from an address, ranges known there: %j
   server.close()
   expect([...methods]).toEqual(['GET'])
   expect(sent < zip.length / 2).toBe(knowsRanges)
+})
+
+it('what a browser has stored is read where it lies, however large: never as a whole', async () => {
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  onTestFinished(() => fetched.mockRestore())
+  const zip = await pack([{ name: 'a', blob: DICOM }])
+  const { entries, zipReader } = await ZipService.readFromURL(createBlobAddress(zip))
+  expect((await ZipService.getBlobData(entries[0]))?.size).toBe(DICOM.size)
+  await ZipService.close(zipReader)
+  expect(fetched).not.toHaveBeenCalled()
 })
 
 /** As a phone's page reads it, from its own server. */

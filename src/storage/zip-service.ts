@@ -1,6 +1,7 @@
 import type { Entry, Reader, ZipReader, ZipWriter } from '@zip.js/zip.js'
 import { Environment } from 'src/core/environment/environment'
 import { fetchRange, getBlobFromUrl, getFileSizeFromUrl, getNativePath } from './media/addresses'
+import { findBlob } from './media/blob-addresses'
 import { getMimeTypeFromReadableStream } from './media/mime-types'
 
 type ZipEntry = Entry
@@ -63,6 +64,9 @@ export class ZipService {
     await loadLibrary().catch(cause => {
       throw new Error(ERR_UNREADABLE, { cause })
     })
+    // By its address the library would take all of it into memory; browsers give no 2 GB that way.
+    const stored = findBlob(url)
+    if (stored) return ZipService.readFromBlob(stored)
     if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url))
     const { HttpReader, ERR_HTTP_RANGE } = await loadLibrary()
     try {

@@ -272,6 +272,10 @@ it.each([
       vi.spyOn(MediaService, 'getSha256FromBlob').mockRejectedValueOnce(new Error('Array buffer allocation failed')),
   ],
   ['is not fetched', () => vi.mocked(ZipService.readFromURL).mockRejectedValueOnce(new TypeError('Failed to fetch'))],
+  [
+    'the disk does not give back',
+    () => vi.mocked(ZipService.readFromURL).mockRejectedValueOnce(new DOMException('', 'NotReadableError')),
+  ],
 ])('an archive that %s for a moment is no forgery: it is not sent again', async (_, fail) => {
   const [anna, ben] = await start(ANNA, BEN)
   const archive = await makeSeries('study', [makeImage('first')])

@@ -343,13 +343,15 @@ const readArchiveHash = (files: Files, record: FileRecord) =>
 
 /** How failures begin that say nothing of what an archive holds. Names in it stand behind, and can't pass for one. */
 const PASSING = /^(HTTP error |Failed to fetch|Load failed|network ?error|Codec out of memory)/i
+const isPassing = ({ name, message }: Error) =>
+  name === 'NotReadableError' || message === ERR_UNREADABLE || PASSING.test(message)
 
 /** The name that a stored file should have. */
 function readBack(files: Files, record: FileRecord) {
   const readPlain = () => readHash(files, record)
   if (record.type !== DICOM_ZIP_MIME) return readPlain()
   return readArchiveHash(files, record).catch(error => {
-    if (error instanceof Unreadable || error.message === ERR_UNREADABLE || PASSING.test(error.message)) throw error
+    if (error instanceof Unreadable || isPassing(error)) throw error
     return readPlain() // what is no archive is read as it lies, and has another name
   })
 }
