@@ -17,7 +17,7 @@ test.each(Object.values(changes).flatMap(create => create()))('$name still has i
   expect(files.filter(file => filter.id.test(file))).not.toEqual([])
 })
 
-const source = readFileSync('scripts/vite/mended-libraries.ts', 'utf8')
+const source = ['libraries', 'pdf'].map(name => readFileSync(`scripts/vite/mended-${name}.ts`, 'utf8')).join('')
 const comments = Array.from(
   source.matchAll(/(.*?)\n +mend\('([^']+)'/gs),
   ([, before, name]) => [name, before] as const,

@@ -58,7 +58,7 @@ type Objects = Iterable<[id: string, data: unknown]>
 
 /**
  * Whether a page was drawn without a picture that could not be decoded, of a scanned letter all, or cut short as it has too
- * much. PDF.js says nothing; see scripts/vite/mended-libraries.ts.
+ * much. PDF.js says nothing; see scripts/vite/mended-pdf.ts.
  */
 export function lacksPart({ objs, commonObjs }: PDFPageProxy): boolean {
   return [...(objs as unknown as Objects), ...(commonObjs as unknown as Objects)].some(([, data]) => data === null)

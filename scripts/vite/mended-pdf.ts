@@ -1,0 +1,132 @@
+// Changes the code of PDF.js while the app is built; see mended-libraries.ts.
+import { mend } from './mend.ts'
+
+/**
+ * A PDF holds its patterns and the letters of its own fonts once, and the page draws them wherever they are used, without a
+ * pause. Where patterns are filled with others, 2 kB would hold up the window for ever: what is repeated between two pauses is
+ * counted. (scripts/vite/short-documents.test.ts: “a page that repeats”)
+ */
+export const shortDrawings = () =>
+  mend('short-drawings', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'this.groupLevel = 0;': `this.groupLevel = 0;
+      this.repeats = { room: 1e6 };`,
+    'graphics.groupLevel = owner.groupLevel;': `graphics.groupLevel = owner.groupLevel;
+      graphics.repeats = owner.repeats;
+      owner.repeats.room -= 1000 + (dimx.size * dimy.size) / 40; // a canvas takes as long as so many commands`,
+    'const argsArrayLen = argsArray.length;': `const argsArrayLen = argsArray.length;
+      const { repeats } = this;
+      if (continueCallback) repeats.room = 1e6;
+      else repeats.room -= argsArrayLen + 100;
+      if (repeats.room < 0) throw new Error('Too much to draw');`,
+    'constructPath(opIdx, op, data, minMax) {': `constructPath(opIdx, op, data, minMax) {
+      if (minMax) this.repeats.room -= data[0].length / 10;`,
+    // After a command that repeats much, others have their turn at once, unless it took no time.
+    'argsArrayLen - i > EXECUTION_STEPS && ': '',
+    '++steps > EXECUTION_STEPS': '(++steps > EXECUTION_STEPS || repeats.room < 9e5)',
+    'return i;\n          }\n          steps = 0;': `return i;
+          }
+          repeats.room = 1e6;
+          steps = 0;`,
+  })
+
+/**
+ * Once a page is drawn as for a print, PDF.js would forget what it lacks before anybody can ask. Whoever draws it clears it away.
+ * (scripts/vite/short-documents.test.ts: “learns whether it is whole”)
+ */
+export const keptPrints = () =>
+  mend('kept-prints', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'if (intentPrint) {\n        this.#pendingCleanup = true;\n      }': '',
+  })
+
+/**
+ * A few packed bytes of a PDF can hold a hundred million numbers, names or letters: the window would end with the worker that
+ * reads them. Of one object or page none has nearly as many; only pictures unpack to more, and say to how much.
+ * (e2e/hostile-files.test.ts: “no file that somebody sends”)
+ *
+ * PDF.js passes over what it can't read, and a page would look whole without it. So whoever draws it learns of a refusal as of
+ * a picture that is missing. (scripts/vite/short-documents.test.ts: “a page says whether it is cut short”)
+ */
+export const shortDocuments = () =>
+  mend('short-documents', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
+    // A FormatError would end a packed text as if it were over.
+    'class AbortException extends BaseException {': `class Refusal extends BaseException {
+      static readers = new Set();
+      // What can't be read at all may belong to each page that is being read.
+      constructor(message, reader) {
+        super(message, 'Refusal');
+        for (const { handler, pageProxyId } of reader ? [reader] : Refusal.readers)
+          handler.send('obj', ['refused', pageProxyId, 'Image', null]);
+      }
+    }
+    class AbortException extends BaseException {`,
+    'const task = new WorkerTask(`GetOperatorList: page ${pageIndex}`);': `
+      const task = new WorkerTask('GetOperatorList');
+      const reader = { handler, pageProxyId };
+      Refusal.readers.add(reader);
+      task.finished.then(() => Refusal.readers.delete(reader));`,
+    // All that a page draws is kept: it may have a million commands, or lines and texts of ten million numbers and letters.
+    'this._regionalImageCache = new RegionalImageCache();': `
+      this._regionalImageCache = new RegionalImageCache();
+      let room = 1e7;
+      this.take = amount => {
+        room -= amount;
+        if (room < 0) throw new Refusal('Too much to draw', this);
+      };`,
+    'let args = operation.args;\n        let fn = operation.fn;': `
+      let args = operation.args;
+      let fn = operation.fn;
+      if (fn === OPS.save) self.take(preprocessor.savedStatesDepth); // each frame goes through all of them
+      if (fn === OPS.restore) self.take(-preprocessor.savedStatesDepth - 1);
+      if (fn < OPS.moveTo || fn > OPS.rectangle) self.take(10);`,
+    'self.buildPath(fn, args, stateManager.state);': `
+      const path = stateManager.state.pathBuffer;
+      const { length } = path;
+      self.buildPath(fn, args, stateManager.state);
+      self.take(path.length > 3e6 ? Infinity : path.length - length); // while one grows, it takes several times its size`,
+    'const font = state.font;\n    const glyphs': `this.take(chars.length);
+      const font = state.font;
+      const glyphs`,
+    // Each new name and command word is kept until the document closes.
+    'const CmdCache = new Map();': `const CmdCache = new Map();
+      let wordRoom = 2e7;
+      function takeWord({ length }) {
+        if (length + 10 > wordRoom) throw new Refusal('Too many names');
+        wordRoom -= length + 10;
+      }`,
+    'CmdCache.clear();': 'CmdCache.clear(); wordRoom = 2e7;',
+    'n = new Name(name);': 'takeWord(name); n = new Name(name);',
+    'c = new Cmd(cmd);': 'takeWord(cmd); c = new Cmd(cmd);',
+    'class Parser {': `class Parser {
+      room = 2e6;
+      take(value) {
+        this.room -= value instanceof Dict || Array.isArray(value) ? 4 : 1;
+        if (this.room < 0) throw new Refusal('Too long a list');
+        return value;
+      }`,
+    'array.push(this.getObj(cipherTransform))': 'array.push(this.take(this.getObj(cipherTransform)))',
+    'dict.set(key, this.getObj(cipherTransform))': 'dict.set(key, this.take(this.getObj(cipherTransform)))',
+    'let charBuffered = false;': `let charBuffered = false;
+      if (strBuf.length > 5e6) throw new Refusal('Too long a text');`,
+    'digit = toHexDigit(ch);\n        if (digit === -1) {': `digit = toHexDigit(ch);
+        if (strBuf.length > 5e6) throw new Refusal('Too long a text');
+        if (digit === -1) {`,
+    '!specialChars[ch]) {\n      if (ch === 0x23) {': `!specialChars[ch]) {
+      if (strBuf.length > 5e6) throw new Refusal('Too long a name');
+      if (ch === 0x23) {`,
+    'let size = this.minBufferLength;': `
+      if (requested > 2 ** 27 + (this.wanted ?? 0)) throw new Refusal('It unpacks to too much');
+      let size = this.minBufferLength;`,
+    'this.ensureBuffer(pos + length);': `this.wanted = pos + length;
+      this.ensureBuffer(pos + length);`,
+    // Of what it gets at once, a browser unpacks all at once.
+    'writer.write(bytes).catch(() => {});': `
+      for (let at = 0; at < bytes.length; at += 2 ** 14)
+        writer.write(bytes.subarray(at, at + 2 ** 14)).catch(() => {});`,
+    'totalLength += chunk.byteLength;': `totalLength += chunk.byteLength;
+        if (totalLength > 2 ** 25 + (this.wanted ?? 0)) {
+          await reader.cancel();
+          throw new FormatError('It unpacks to too much'); // then it is unpacked here, as far as somebody reads it
+        }`,
+    'async asyncGetBytes(decodedLength = 0) {': `async asyncGetBytes(decodedLength = 0) {
+      this.wanted = decodedLength;`,
+  })
