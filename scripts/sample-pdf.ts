@@ -94,8 +94,21 @@ export function packedPages(...pages: Repeated[]): Buffer {
 
 export const packedPage = (...page: Repeated) => packedPages(page)
 
-/** A page draws a part so many times, whose pattern and whose letter each draw ten times what is one level below them. */
-export function nestedPdf(part: string, count: number, levels: number): Buffer {
+const AREA = '0 0 9 9 re f '
+
+/** Fills the unit square in the language of pages. The points of a mask lie like a chessboard: no line can replace it. */
+export function inlinePicture(side: number, kind: 'mask' | 'black'): string {
+  const [head, bits] = kind === 'mask' ? ['/IM true', 1] : ['/CS/G/BPC 8', 8]
+  const length = Math.ceil((side * bits) / 8)
+  const rows = Array.from({ length: side }, (_, y) => Buffer.alloc(length, kind === 'mask' ? 0x55 << (y % 2) : 0))
+  return `BI/W ${side}/H ${side}${head}/F[/AHx/Fl] ID ${deflateSync(Buffer.concat(rows)).toString('hex')}> EI `
+}
+
+/**
+ * A page draws a part so many times, whose pattern and whose letter each draw ten times what is one level below them, the
+ * lowest ones an area.
+ */
+export function nestedPdf(part: string, count: number, levels: number, area = AREA): Buffer {
   const stream = (head: string, text: string) => `<<${head}/Length ${text.length}>>stream\n${text}\nendstream `
   const numbers = Array.from({ length: levels }, (_, i) => 5 + 3 * i)
   const resources = (number = 5 + 3 * levels) =>
@@ -106,7 +119,7 @@ export function nestedPdf(part: string, count: number, levels: number): Buffer {
     `<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R${resources(5)}>>`,
     stream('', part.repeat(count)),
     ...numbers.flatMap(number => {
-      const text = number === numbers.at(-1) ? '0 0 9 9 re f ' : part.repeat(10)
+      const text = number === numbers.at(-1) ? area : part.repeat(10)
       const tile = `/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9${resources(number + 3)}`
       const font = `/Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97/Widths[0]`
       const letters = `/CharProcs<</a ${number + 2} 0 R>>/Encoding<</Differences[97/a]>>${resources(number + 3)}`

@@ -12,7 +12,7 @@
 //   marks, two-views, images. Compare the benches first-image, scroll-share and viewer-memory with those before.
 import { fileURLToPath } from 'node:url'
 import { mend } from './mend.ts'
-import { keptPrints, shortDocuments, shortDrawings } from './mended-pdf.ts'
+import { keptPrints, shortDocuments, shortDrawings, shortMemories, singlePictures } from './mended-pdf.ts'
 
 const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
 const INFLATE = fileURLToPath(new URL('../../src/core/bytes/inflate.ts', import.meta.url))
@@ -239,7 +239,7 @@ const neverDrawnImages = () =>
 export const mendedPage = () =>
   [
     ...[answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()],
-    ...[shortDrawings(), keptPrints()],
+    ...[shortDrawings(), shortMemories(), keptPrints()],
   ].flat()
 
 /** For what unpacks images and reads documents beside it. */
@@ -255,4 +255,5 @@ export const mendedWorkers = () => [
   turnedBits(),
   unpackedFrames(),
   shortDocuments(),
+  singlePictures(),
 ]

@@ -3,30 +3,53 @@ import { mend } from './mend.ts'
 
 /**
  * A PDF holds its patterns and the letters of its own fonts once, and the page draws them wherever they are used, without a
- * pause. Where patterns are filled with others, 2 kB would hold up the window for ever: what is repeated between two pauses is
- * counted. (scripts/vite/short-documents.test.ts: “a page that repeats”)
+ * pause. Where patterns are filled with others, or letters are large pictures, 2 kB would hold up the window for ever: what is
+ * repeated between two pauses is counted, in commands. (scripts/vite/short-documents.test.ts: “a page that repeats”)
  */
 export const shortDrawings = () =>
   mend('short-drawings', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
-    'this.groupLevel = 0;': `this.groupLevel = 0;
-      this.repeats = { room: 1e6 };`,
+    // All that draws a document shares what gives it its canvases. One of 50 points takes as long as a command.
+    'create(width, height) {': `room = 1e6;
+      create(width, height) {
+      this.room -= (width * height) / 50;`,
     'graphics.groupLevel = owner.groupLevel;': `graphics.groupLevel = owner.groupLevel;
-      graphics.repeats = owner.repeats;
-      owner.repeats.room -= 1000 + (dimx.size * dimy.size) / 40; // a canvas takes as long as so many commands`,
+      owner.canvasFactory.room -= 1000;`,
     'const argsArrayLen = argsArray.length;': `const argsArrayLen = argsArray.length;
-      const { repeats } = this;
-      if (continueCallback) repeats.room = 1e6;
-      else repeats.room -= argsArrayLen + 100;
-      if (repeats.room < 0) throw new Error('Too much to draw');`,
+      const { canvasFactory } = this;
+      if (continueCallback) canvasFactory.room = 1e6;
+      else canvasFactory.room -= argsArrayLen + 100;
+      const checkRoom = () => {
+        if (!continueCallback && !(canvasFactory.room >= 0)) throw new Error('Too much to draw');
+      };
+      checkRoom();`,
+    'fnId = fnArray[i];': `checkRoom();
+          fnId = fnArray[i];`,
     'constructPath(opIdx, op, data, minMax) {': `constructPath(opIdx, op, data, minMax) {
-      if (minMax) this.repeats.room -= data[0].length / 10;`,
+      if (minMax) this.canvasFactory.room -= data[0].length / 10;`,
+    'drawImageAtIntegerCoords(ctx, scaled.img, 0, 0, scaled.paintWidth, scaled.paintHeight, 0, -height, width, height);': `
+      const [drawnWidth, drawnHeight] = drawImageAtIntegerCoords(ctx, scaled.img, 0, 0, scaled.paintWidth, scaled.paintHeight, 0, -height, width, height);
+      this.canvasFactory.room -= (scaled.paintWidth * scaled.paintHeight + drawnWidth * drawnHeight) / 2000;`,
     // After a command that repeats much, others have their turn at once, unless it took no time.
     'argsArrayLen - i > EXECUTION_STEPS && ': '',
-    '++steps > EXECUTION_STEPS': '(++steps > EXECUTION_STEPS || repeats.room < 9e5)',
+    '++steps > EXECUTION_STEPS': '(++steps > EXECUTION_STEPS || !(canvasFactory.room >= 9e5))',
     'return i;\n          }\n          steps = 0;': `return i;
           }
-          repeats.room = 1e6;
+          canvasFactory.room = 1e6;
           steps = 0;`,
+  })
+
+/**
+ * PDF.js keeps each mask as it was drawn, for the next time: a small one could fill the memory in a thousand sizes.
+ * (scripts/vite/short-documents.test.ts: “a mask in many sizes”)
+ */
+export const shortMemories = () =>
+  mend('short-memories', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'this._cachedBitmapsMap = new Map();': `this._cachedBitmapsMap = new Map();
+      this.pointsToKeep = 2e7;`,
+    'const fillCanvas = this.canvasFactory.create(drawnWidth, drawnHeight);': `
+      const fillCanvas = this.canvasFactory.create(drawnWidth, drawnHeight);
+      if (cache) this.pointsToKeep -= drawnWidth * drawnHeight;
+      if (this.pointsToKeep < 0) cache = undefined;`,
   })
 
 /**
@@ -129,4 +152,18 @@ export const shortDocuments = () =>
         }`,
     'async asyncGetBytes(decodedLength = 0) {': `async asyncGetBytes(decodedLength = 0) {
       this.wanted = decodedLength;`,
+  })
+
+/**
+ * PDF.js joins up to a thousand pictures to one command, during which nobody else has a turn: large ones are left alone.
+ * (scripts/vite/short-documents.test.ts: “large pictures one by one”)
+ */
+export const singlePictures = () =>
+  mend('single-pictures', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
+    'return fnArray[i] === OPS.paintImageMaskXObject;': `
+      if (fnArray[i] !== OPS.paintImageMaskXObject) return false;
+      return context.argsArray[i][0].width * context.argsArray[i][0].height < 1e5;`,
+    'return argsArray[iFirstTransform][1] === 0 && argsArray[iFirstTransform][2] === 0;': `
+      const [, width, height] = argsArray[iFirstTransform + 1];
+      return argsArray[iFirstTransform][1] === 0 && argsArray[iFirstTransform][2] === 0 && width * height < 1e5;`,
   })

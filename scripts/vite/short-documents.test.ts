@@ -6,7 +6,7 @@ import 'core-js/actual/array-buffer/transfer-to-fixed-length'
 import 'core-js/actual/promise/with-resolvers'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { drawUnseen, lacksPart } from 'src/storage/media/pdf-file'
-import { nestedPdf, packedPage, packedPages, samplePdf } from '../sample-pdf.ts'
+import { inlinePicture, nestedPdf, packedPage, packedPages, samplePdf } from '../sample-pdf.ts'
 import { mendedPage, mendedWorkers } from './mended-libraries.ts'
 
 type CanvasFactory = { create(width: number, height: number): { canvas: HTMLCanvasElement } }
@@ -83,14 +83,21 @@ test.each<[name: string, isWhole: boolean, file: Buffer]>([
 
 const FILL = '/Pattern cs /P scn 0 0 9 9 re f '
 const LETTER = 'BT /F 1 Tf (a) Tj ET '
+const LINE = `BT /F 1 Tf (${'a'.repeat(100)}) Tj ET `
+const drawPicture = (...picture: Parameters<typeof inlinePicture>) =>
+  `q 9 0 0 9 0 0 cm ${inlinePicture(...picture)}Q 0 0 9 9 re f `
 
-test.each<[name: string, isCut: boolean, part: string, count: number, levels: number]>([
+test.each<[name: string, isCut: boolean, part: string, count: number, levels: number, area?: string]>([
   ['hatched areas', false, FILL, 2000, 1],
   ['letters of its own', false, LETTER, 20_000, 1],
   ['patterns within patterns', true, FILL, 1, 6],
   ['tiles within tiles', true, `${FILL}0 0 9 9 re f `, 1, 4],
   ['letters within letters', true, LETTER, 1, 7],
   ['letters of long lines', true, `${'0 0 9 9 re '.repeat(1e4)}f BT /F 1 Tf (aaaaaaaaaa) Tj ET `, 1, 2],
+  ['letters as a scanner or a printer draws them', false, LINE, 20, 1, drawPicture(100, 'mask')],
+  ['letters that are large masks', true, LINE, 1, 1, drawPicture(2000, 'mask')],
+  ['letters that are large pictures', true, LINE, 1, 1, drawPicture(2000, 'black')],
+  ['a letter of many pictures', true, LETTER, 1, 1, drawPicture(2000, 'mask').repeat(100)],
 ])('a page that repeats what it holds once is drawn unless that takes for ever: %s', async (_, isCut, ...parts) => {
   const task = getDocument({ data: new Uint8Array(nestedPdf(...parts)), verbosity: 0 })
   const document = await task.promise
@@ -119,5 +126,38 @@ test('a page of many hatched areas is whole on a device that draws them in no ti
   const clock = vi.spyOn(Date, 'now').mockReturnValue(0)
   const drawing = drawUnseen(page, canvas, page.getViewport({ scale: 1 }))
   await expect(drawing.finally(() => clock.mockRestore())).resolves.toBe(true)
+  await task.destroy()
+})
+
+test('a mask in many sizes fills no memory', async () => {
+  const part = `1 0 .001 1 0 0 cm ${inlinePicture(64, 'mask')}`
+  const task = getDocument({ data: new Uint8Array(packedPage('1000 0 0 1000 0 0 cm ', part, 40)), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const create = vi.spyOn(document.canvasFactory as CanvasFactory, 'create')
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
+  expect(await drawUnseen(page, canvas, page.getViewport({ scale: 1 }))).toBe(true)
+  const canvases = create.mock.results.map(({ value }) => (value as { canvas: HTMLCanvasElement | null }).canvas)
+  const points = canvases.reduce((sum, canvas) => sum + (canvas ? canvas.width * canvas.height : 0), 0)
+  expect(points).toBeLessThan(2.1e7)
+  await task.destroy()
+})
+
+test.each(['mask', 'black'] as const)('a page draws large pictures one by one: %s', async kind => {
+  const data = new Uint8Array(packedPage('', `q 9 0 0 9 0 0 cm ${inlinePicture(400, kind)}Q `, 20))
+  const task = getDocument({ data, verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
+  let time = 0
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => (time += 100))
+  const drawing = page.render({ canvas, viewport: page.getViewport({ scale: 1 }), intent: 'print' })
+  let turns = 0
+  drawing.onContinue = (proceed: () => void) => {
+    turns++
+    proceed()
+  }
+  await drawing.promise.finally(() => clock.mockRestore())
+  expect(turns).toBeGreaterThan(5)
   await task.destroy()
 })
