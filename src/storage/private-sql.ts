@@ -16,6 +16,7 @@ import { settingTable } from './main/setting'
 import { readRows } from './main/sql'
 import { waitingTable } from './main/waiting'
 import type { SQLConnection } from './sql-connection'
+import { UncheckedFiles } from './unchecked-files'
 
 const DUMPED_TABLES = [
   'Setting',
@@ -55,6 +56,7 @@ export class PrivateSQL extends BaseSQL {
   readonly OutgoingQmail = waitingTable(this, 'OutgoingQmail')
   readonly QmailNotice = waitingTable(this, 'QmailNotice')
   readonly BridgeSending = waitingTable(this, 'BridgeSending')
+  readonly uncheckedFiles = new UncheckedFiles(this.Setting)
 
   constructor(userId: string, db: SQLConnection, jobsDb: SQLConnection, options: Options = {}) {
     super(db)

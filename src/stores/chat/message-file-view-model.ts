@@ -59,7 +59,8 @@ export class MessageFileViewModel extends BaseStore {
   @bind async initialize(refreshDir = false): Promise<void> {
     const load = ++this.loads
     if (refreshDir) await this.refreshDir()
-    const { dir, hash } = this.data
+    const { hash } = this.data
+    const dir = await this.db.uncheckedFiles.findDir(this.data)
     const [exists, path, thumbnail] = await Promise.all([
       dir ? this.db.files.isFileExist(dir, hash) : false,
       dir ? this.db.files.getFilePath(dir, hash) : undefined,
@@ -67,7 +68,7 @@ export class MessageFileViewModel extends BaseStore {
     ])
     if (load !== this.loads) return this.setFacts({ dir: this.oDir, thumbnail, exists: this.oExist })
     this.filePath = path ?? null
-    this.setFacts({ dir: dir || null, thumbnail, exists })
+    this.setFacts({ dir: exists ? dir : null, thumbnail, exists })
     if (exists) await this.readPlayingTime(dir)
   }
 
@@ -94,9 +95,8 @@ export class MessageFileViewModel extends BaseStore {
 
   @bind async handleThumbReceived(): Promise<void> {
     await this.refreshDir()
-    const dir = this.data.dir || null
-    const thumbnail = this.oThumbnail ?? (dir && (await this.readPreview(dir)))
-    this.setFacts({ dir, thumbnail, exists: this.oExist })
+    const thumbnail = this.oThumbnail ?? (await this.readPreview(this.data.dir))
+    this.setFacts({ dir: this.oDir, thumbnail, exists: this.oExist })
   }
 
   @actionBound private setFacts({ dir, thumbnail, exists }: FileFacts) {

@@ -85,7 +85,10 @@ export class QmailCreation {
 
   private async storeMessage(qmail: OutgoingQmail) {
     const { id, content, linkedId, invitation, selectionData, urlToFileInput } = qmail
-    const files = await storeContents(this.session.db.files, await this.getFilesFromHtml(content, urlToFileInput))
+    const { db } = this.session
+    const files = await storeContents(db.files, await this.getFilesFromHtml(content, urlToFileInput))
+    // Where the same content of somebody else could not be checked, the user's own lies now.
+    for (const file of files.values()) await db.uncheckedFiles.set(file, false)
     const html = serializeHtmlForQmail(content)
     const rows = makeQmailRows({
       id,

@@ -5,6 +5,8 @@ import { MessageType } from 'src/core/records/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { MediaService } from 'src/storage/media-service'
 import { ERR_UNREADABLE, ZipService } from 'src/storage/zip-service'
+import { MessageFileViewModel } from '../chat/message-file-view-model'
+import { getChatSource } from '../viewer/sources/chat-sources'
 import { Hindrance } from '../jobs/channel-rules'
 import { bindId } from '../communication/bound-ids'
 import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
@@ -285,6 +287,29 @@ it.each([
   await world.settle()
   expect([failing.mock.calls.length > calls, ben.holds(archive)]).toEqual([true, true])
   expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(1)
+})
+
+it('an archive that its reader can not check is not here, until the check comes to an end', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const archive = await makeSeries('study', [makeImage('first')])
+  const digest = vi.spyOn(MediaService, 'getSha256FromBlob').mockResolvedValue(null)
+  const id = await anna.write([BEN], [archive])
+  await world.until(() => digest.mock.calls.length > 1)
+  await world.rest()
+  const [record] = await ben.db.File.read.byMessageId(id)
+  const file = new MessageFileViewModel(0, record, {} as HTMLElement, ben.session)
+  Object.assign(ben.session.chatStore, { handleFileReceivingStopped: file.handleReceivingStopped })
+  const look = async () => {
+    await file.initialize()
+    return [file.oExist, file.oDir !== null, !!(await getChatSource(ben.session.db, record, 1)).srcs[0]]
+  }
+  expect([ben.holds(archive), await look()]).toEqual([true, [false, false, false]])
+
+  digest.mockRestore()
+  world['follow'](MediaService, 'getSha256FromBlob', MediaService.getSha256FromBlob)
+  await world.settle()
+  await vi.waitUntil(() => file.oExist)
+  expect(await look()).toEqual([true, true, true])
 })
 
 it('an archive of images is known by its images', async () => {

@@ -11,7 +11,7 @@ import { RECEIVER_IDLE_TIMEOUT_MS } from './target-quality'
 import { Misfit } from './misfit'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
-type Database = Pick<PrivateSQL, 'File' | 'Message' | 'Setting' | 'files'>
+type Database = Pick<PrivateSQL, 'File' | 'Message' | 'files' | 'uncheckedFiles'>
 
 const isLastSegment = ({ size }: FileRecord, segment: number) => segment + 1 === countSegments(size)
 
@@ -25,8 +25,6 @@ function hasRightSize(record: FileRecord, segment: number, { byteLength }: Array
 const SEGMENT_LEASE_MS = 8000
 const FIRST_SEGMENTS = 8
 
-/** The setting that names what is still to be checked. */
-const UNCHECKED = 'UncheckedFiles'
 /** In place of a content hash. */
 const TRIAL = 'trial'
 
@@ -56,11 +54,6 @@ export class IncomingFiles {
   /** "Hash speaker": who has begun to bring a file, and who has brought other bytes. */
   private readonly begun = new Set<string>()
   private readonly spoilt = new Set<string>()
-  /**
-   * Paths of files that are complete, but have not been read back: they may have other contents than their names tell. They
-   * are stored: the app may end before.
-   */
-  private unchecked: Promise<Set<string>> | null = null
   /** A part of a file, or a thumbnail, has found no room. */
   private wasFull = false
 
@@ -198,28 +191,10 @@ export class IncomingFiles {
     })
   }
 
-  private readUnchecked(): Promise<Set<string>> {
-    this.unchecked ??= this.db.Setting.read.all().then(
-      settings => new Set<string>(settings.get(UNCHECKED)),
-      error => {
-        this.unchecked = null
-        throw error
-      },
-    )
-    return this.unchecked
-  }
-
-  private async setUnchecked(path: string, isUnchecked: boolean) {
-    const paths = await this.readUnchecked()
-    if (isUnchecked) paths.add(path)
-    else paths.delete(path)
-    await this.db.Setting.createUpdate(UNCHECKED, [...paths])
-  }
-
   private async isHere(record: FileRecord): Promise<boolean> {
     const { dir, hash } = record
     if (!dir || !(await this.db.files.isFileExist(dir, hash))) return false
-    return !(await this.readUnchecked()).has(`${dir}/${hash}`) || this.check(record)
+    return !(await this.db.uncheckedFiles.has(record)) || this.check(record)
   }
 
   /** False for other contents, which are gone then. Fails when the file can't be read at the moment. */
@@ -228,7 +203,7 @@ export class IncomingFiles {
     const { files } = this.db
     const found = await readBack(files, record)
     if (found !== hash) await files.deleteFile(dir, hash)
-    await this.setUnchecked(`${dir}/${hash}`, false)
+    await this.db.uncheckedFiles.set(record, false)
     return found === hash
   }
 
@@ -257,7 +232,7 @@ export class IncomingFiles {
       await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)
     }
-    if (digest === null) await this.setUnchecked(`${dir}/${hash}`, true)
+    if (digest === null) await this.db.uncheckedFiles.set(record, true)
     const error = await files.composeSegments(hash, dir, type)
     if (error) throw new Error(error)
     this.arriving.delete(hash)

@@ -64,6 +64,7 @@ export class ItemReceiver {
             // Whoever else has sent it may have named a wrong one. The user's devices differ in archives only.
             const isSizeKnown = !!senderId || type === DICOM_ZIP_MIME
             this.filesDirectories.set(hash, { dir, type, ...(isSizeKnown && { size }) })
+            this.showFile(hash) // it may have been checked only now
           }
           return [itemHash, next] as const
         }
@@ -82,8 +83,9 @@ export class ItemReceiver {
   async findHeldBeside(itemHashes: readonly string[], messageId: string): Promise<string[]> {
     const { db } = this.session
     const asked = new Set(itemHashes.map(getFileHash))
-    const others = (await db.File.read.byMessageId(messageId)).filter(({ dir, hash }) => dir && !asked.has(hash))
-    const areHere = await Promise.all(others.map(({ dir, hash }) => db.files.isFileExist(dir, hash)))
+    const others = (await db.File.read.byMessageId(messageId)).filter(({ hash }) => !asked.has(hash))
+    const dirs = await Promise.all(others.map(file => db.uncheckedFiles.findDir(file)))
+    const areHere = await Promise.all(others.map(({ hash }, i) => dirs[i] && db.files.isFileExist(dirs[i], hash)))
     return others.flatMap(({ hash }, i) => (areHere[i] ? hash : []))
   }
 
@@ -163,8 +165,7 @@ export class ItemReceiver {
       receiver.logLine('Save file')
       await receiver.createFollowUpJobs()
       this.handleItemReceived(fileHash)
-      session.chatStore.handleFileReceivingStopped(fileHash)
-      void receiver.watchers.viewer?.handleFileReceived(fileHash)
+      this.showFile(fileHash)
       if (await session.db.Message.read.singleSender(receiver.messageId)) {
         receiver.watchers.bridge?.addOutboxFileToQueue?.(fileHash, receiver.messageId)
       }
@@ -176,6 +177,11 @@ export class ItemReceiver {
       session.chatStore.handleFileSegmentReceived(fileHash, segment)
       receiver.watchers.viewer?.handleFileSegmentReceived(fileHash, segment)
     }
+  }
+
+  private showFile(hash: string) {
+    this.session.chatStore.handleFileReceivingStopped(hash)
+    void this.receiver.watchers.viewer?.handleFileReceived(hash)
   }
 
   private handleItemReceived(itemHash: string) {

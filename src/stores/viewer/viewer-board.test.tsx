@@ -34,6 +34,7 @@ beforeEach(() => {
     db: {
       File: { read: { single: async (id: string) => ({ id, dir: stored.has(id) ? 'day' : '', hash: id, thumb: 0 }) } },
       files: { getFileUrl: async (_: string, hash: string) => stored.get(hash) },
+      uncheckedFiles: { findDir: async ({ dir }: { dir: string }) => dir },
     },
     editorStore: editor,
     chatStore: { _chatFileSaveStore: { saveFile } },

@@ -4,11 +4,13 @@ import type { FileRecord } from 'src/storage/records'
 import { MessageFileViewModel } from '../../chat/message-file-view-model'
 import type { ViewerSource } from './viewer-source'
 
-type Db = Pick<PrivateSQL, 'File' | 'files'>
+type Db = Pick<PrivateSQL, 'File' | 'files' | 'uncheckedFiles'>
 type Content = { srcs: string[]; thumbSrc?: string }
 
 /** Where a stored file and its thumbnail are read; the addresses belong to whoever asks. Empty for what isn't here. */
-async function findContent({ files }: Db, { dir, hash, thumb, attachmentType }: FileRecord): Promise<Content> {
+async function findContent({ files, uncheckedFiles }: Db, file: FileRecord): Promise<Content> {
+  const { hash, thumb, attachmentType } = file
+  const dir = await uncheckedFiles.findDir(file)
   if (!dir) return { srcs: [''] }
   const [url, thumbnail] = await Promise.all([
     files.getFileUrl(dir, hash),
@@ -30,11 +32,12 @@ export async function getChatSource(db: Db, file: FileRecord, createdAt: number)
 }
 
 /** The file itself, where that doesn't take it into memory. */
-export async function findStored({ files }: Db, { dir, hash }: FileRecord): Promise<Blob | undefined> {
-  const url = dir ? await files.getFileUrl(dir, hash) : undefined
-  const file = url && findBlob(url)
+export async function findStored({ files, uncheckedFiles }: Db, file: FileRecord): Promise<Blob | undefined> {
+  const dir = await uncheckedFiles.findDir(file)
+  const url = dir ? await files.getFileUrl(dir, file.hash) : undefined
+  const content = url && findBlob(url)
   if (url) releaseAddresses({ srcs: [url] })
-  return file || undefined
+  return content || undefined
 }
 
 /** The content of a file that has arrived since. */
