@@ -53,7 +53,7 @@ const files: Partial<FilesApi> = {
 startBeforeEach('shell', (...started) => ([device, root] = started))
 beforeEach(async () => {
   disk.clear()
-  for (const name of ['DOMParser', 'NodeFilter']) vi.stubGlobal(name, Reflect.get(window, name))
+  for (const name of ['DOMParser', 'Node', 'NodeFilter']) vi.stubGlobal(name, Reflect.get(window, name))
   for (const [name, work] of Object.entries(files)) {
     vi.spyOn(FilesApiCommon.prototype, name as 'writeFile').mockImplementation(work as FilesApi['writeFile'])
   }
