@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
 import { blobWork } from './blob-work'
 
@@ -22,4 +23,13 @@ it.each([
   await blobWork.closeBlob({ id })
   await expect(read(0)).rejects.toThrow('not open')
   vi.restoreAllMocks()
+})
+
+it('names an image that is larger than the memory', async () => {
+  const pieces = Array.from({ length: 101 }, (_, i) => new Uint8Array(1024 * 1024).fill(i))
+  const image = new Blob(pieces)
+  image.arrayBuffer = () => Promise.reject(new RangeError('Array buffer allocation failed'))
+  const hash = createHash('sha256')
+  for (const piece of pieces) hash.update(piece)
+  expect(await blobWork.hashBlob(image)).toBe(hash.digest('hex'))
 })

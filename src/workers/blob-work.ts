@@ -1,3 +1,6 @@
+import { sha256 } from 'src/core/bytes/sha256'
+import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
+
 type Reading = { blob: Blob; offset: number; stream: ReadableStreamBYOBReader | null }
 type Piece = { id: string; blob?: Blob; offset: number; memory: ArrayBuffer }
 
@@ -46,5 +49,15 @@ export const blobWork = {
   async closeBlob({ id }: { id: string }): Promise<void> {
     letGo(open.get(id)?.stream)
     open.delete(id)
+  },
+
+  /** An image can be larger than what fits into the memory in one go. */
+  async hashBlob(blob: Blob): Promise<string> {
+    if (blob.size <= FILE_CHUNK_SIZE) return sha256(await blob.arrayBuffer())
+    const { createSHA256 } = await import('hash-wasm')
+    const hasher = (await createSHA256()).init()
+    for (let offset = 0; offset < blob.size; offset += FILE_CHUNK_SIZE)
+      hasher.update(new Uint8Array(await blob.slice(offset, offset + FILE_CHUNK_SIZE).arrayBuffer()))
+    return hasher.digest()
   },
 }

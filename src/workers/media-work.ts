@@ -1,4 +1,3 @@
-import { sha256 } from 'src/core/bytes/sha256'
 import { blobWork } from './blob-work'
 import { pictureWork } from './picture-work'
 import { receivedWork } from './received-work'
@@ -10,8 +9,6 @@ export const mediaWork = {
   ...pictureWork,
   ...receivedWork,
   ...segmentDigests,
-
-  hashBlob: async (blob: Blob): Promise<string> => sha256(await blob.arrayBuffer()),
 }
 
 export type MediaWork = typeof mediaWork
