@@ -84,8 +84,11 @@ export class ItemReceiver {
     const { db } = this.session
     const asked = new Set(itemHashes.map(getFileHash))
     const others = (await db.File.read.byMessageId(messageId)).filter(({ hash }) => !asked.has(hash))
-    const dirs = await Promise.all(others.map(file => db.uncheckedFiles.findDir(file)))
-    const areHere = await Promise.all(others.map(({ hash }, i) => dirs[i] && db.files.isFileExist(dirs[i], hash)))
+    const isHere = async (file: FileRecord) => {
+      const dir = await db.uncheckedFiles.findDir(file)
+      return !!dir && db.files.isFileExist(dir, file.hash)
+    }
+    const areHere = await Promise.all(others.map(isHere))
     return others.flatMap(({ hash }, i) => (areHere[i] ? hash : []))
   }
 
