@@ -466,6 +466,25 @@ it('who only names a file interrupts nobody who brings it', async () => {
   expect(lastAnswer().files).toEqual({ [file.hash]: 1 })
 })
 
+it.each([
+  ['goes on: only the next ones wait', false, 3],
+  ['breaks off: nothing waits any more', true, 1],
+])('who sends ever more of a file while it is being stored, and %s', async (_, isOver, count) => {
+  const file = await makeFile(9 * FILE_SEGMENT_SIZE, 1)
+  const payload = makePayload({ senderId: CLARA }, [file])
+  await bring(clara, payload)
+  let end: (isComplete: boolean) => void = () => undefined
+  const storing = new Promise<boolean>(resolve => (end = resolve))
+  const take = vi.spyOn(ben.session.communicationStore.incomingFiles, 'takeSegment').mockReturnValue(storing)
+  const { ask, sendSegment } = forge(world, clara, ben)
+  await ask(payload.message.id, [file.hash])
+  for (let segment = 0; segment < 9; segment++) await sendSegment(file.hash, segment, new Uint8Array(1), false)
+  if (isOver) await ask(payload.message.id)
+  end(false)
+  await world.rest()
+  expect(take).toHaveBeenCalledTimes(count)
+})
+
 it('blind copies that somebody names to others are left out', async () => {
   const payload = makePayload({ senderId: CLARA })
   payload.receivers.push({ listType: ListType.Bcc, contactId: DORA })

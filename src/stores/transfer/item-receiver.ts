@@ -27,8 +27,9 @@ export class ItemReceiver {
   readonly filesDirectories = new Map<string, HeldFile>()
   private receivingFileHash: string | null = null
   private segment: OpenSegment | null = null
-  /** The next one may be here before one is stored. */
   private readonly storing = new KeyedQueue()
+  /** The next one may be here before one is stored; others come only when that is confirmed. */
+  private readonly waiting: OpenSegment[] = []
   /** What is here already stays, until the new message refers to it. */
   releaseContents = () => {}
 
@@ -121,6 +122,7 @@ export class ItemReceiver {
   openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
     this.segment = null
     if (!this.absentHashes.has(fileHash)) throw new Misfit(`${fileHash} was not asked for`)
+    if (this.waiting.length > 1) throw new Misfit(`Nothing has asked for segment ${segment} yet`)
     this.receivingFileHash = fileHash
     const record = this.session.db.File.read.ofMessage(this.receiver.messageId, getFileHash(fileHash))
     record.catch(() => undefined) // it is asked for when the segment is complete
@@ -137,7 +139,12 @@ export class ItemReceiver {
   async closeSegment() {
     const open = this.segment
     this.segment = null
-    if (open) await this.storing.run('', () => this.store(open))
+    if (!open) return
+    this.waiting.push(open)
+    await this.storing.run('', async () => {
+      const next = this.waiting.shift()
+      if (next) await this.store(next)
+    })
   }
 
   private async store(open: OpenSegment) {
@@ -195,6 +202,7 @@ export class ItemReceiver {
   /** Nothing more comes from there. */
   stop() {
     const { receiver, session } = this
+    this.waiting.length = 0
     this.releaseContents()
     if (this.receivingFileHash) session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
     for (const hash of this.absentHashes)
