@@ -78,6 +78,17 @@ it.each([
     'a diagram with the labels of a page',
     times(2000, i => `<foreignObject><div ${PAGE} style="display:table-cell"><p>${i}</p></div></foreignObject>`),
   ],
+  [
+    'a map with a style for each colour',
+    `<style>${times(300, i => `.st${i}, .all{fill:#ff0;stroke:#000;stroke-width:2;font-family:'MyriadPro'}`)}</style>` +
+      times(50_000, i => `<path class="st${i % 300}" d="M0 0L9 9"/>`),
+  ],
+  [
+    'a diagram with the styles of its program',
+    `<style>${times(100, i => `#m .node .c${i} rect, #m [data-look="neo"].label${i}, #m p:hover{fill:#fff;margin:0}`)}
+      #m .node:not(.x)~.edge{fill:red}@keyframes dash{to{stroke-dashoffset:0}} :root{--font:"trebuchet ms"}</style>
+      <g id="m">${times(3000, i => `<g class="node c${i % 100}"><rect/><foreignObject><p ${PAGE}>${i}</p></foreignObject></g>`)}</g>`,
+  ],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)
@@ -180,6 +191,26 @@ it.each([
   ],
   ['bytes', `<!--${'a'.repeat(30_000_000)}-->`],
   ['styles from elsewhere', `${bomb}<style>@import "data:text/css;base64,Z3ttYXNrOnVybCgjcDYpfQ==";</style>`],
+  [
+    'styles between what only looks like a note',
+    `<style>a{b:"/*"}rect{mask:url(#m)}a{b:"*/"}</style>${mask('m', DOT.repeat(999))}${DOT.repeat(999)}`,
+  ],
+  ['neighbours that a style asks for', `<style>i~g{fill:red}</style>${'<g/>'.repeat(10_000)}`],
+  ['neighbours that a list of styles asks for', `<style>a, :is(i, b)~g{fill:red}</style>${'<g/>'.repeat(10_000)}`],
+  ['elements above for a style', `<style>${'b>i g{x:y}'.repeat(999)}</style>${'<g>'.repeat(99)}${'<g/>'.repeat(999)}`],
+  ['styles for all', `<style>${'*{fill:red}'.repeat(3000)}</style>${'<g/>'.repeat(3000)}`],
+  ['styles in a style', `<style>a,b{--x:"}";${'g{fill:red}'.repeat(999)}}</style>${'<g/>'.repeat(999)}`],
+  ['styles for nobody', `<style>${'b{}'.repeat(900_000)}</style>`],
+  ...[
+    ['a style', '<b/>', `b::before{content:"${'a b '.repeat(5000)}"}`],
+    ['a style from elsewhere', '<b title="a b "/>', 'b::before{content:attr(title)}'],
+    ['the points of a list', '<li/>', `foreignObject{list-style:"${'a b '.repeat(5000)}"}`],
+    ['a missing picture', `<img alt="${'a b '.repeat(5000)}"/>`, ''],
+    ['a field', `<input value="${'a b '.repeat(5000)}"/>`, ''],
+  ].map(([name, part, style]) => [
+    `letters of ${name}`,
+    `<style>${style}</style>${`<foreignObject>${part.replace(/(?=[ /])/, ` ${PAGE}`)}</foreignObject>`.repeat(100)}`,
+  ]),
   ['linked styles', `${bomb}<link xmlns="http://www.w3.org/1999/xhtml" rel="stylesheet" href="data:text/css,g"/>`],
   ['movements in a style', `<style>rect{animation: turn 1s infinite}</style>${DOT.repeat(1000)}`],
   ['movements', '<rect><animate attributeName="x" to="9" dur="1s"/></rect>'.repeat(1000)],

@@ -1,6 +1,7 @@
 import { fromBase64 } from '../bytes/base64'
 import { readSpan } from '../html/table-spans'
 import { countPreviewPoints, readSlice } from '../media/picture-size'
+import { dropNotes, MAX_STYLE_STEPS, StyleSteps } from './style-steps'
 
 const NAMESPACE = 'http://www.w3.org/2000/svg'
 /** In bytes: whatever it holds, reading more takes seconds. */
@@ -30,7 +31,12 @@ const MOVED_TIMES = 500
 const AROUND_TIMES = 10
 /** What is inside looks like it too. */
 const INHERITED = /^(--.*|fill|marker.*|stroke|stroke-dasharray)$/
-const NOT_INHERITED = /^(all|animation.*|backdrop-filter|box-shadow|clip-path|filter|mask|text-shadow)$/
+const NOT_INHERITED = /^(all|animation.*|backdrop-filter|box-shadow|clip-path|content|filter|mask|text-shadow)$/
+/** Each element may show their text, some also those inside. */
+const SAYING = /^(content|hyphenate-character|list-style.*|quotes|text-(emphasis.*|overflow))$/
+/** Attributes that a page shows as text. */
+const SHOWN = ['alt', 'label', 'placeholder', 'value']
+const PAGE_NAMESPACE = 'http://www.w3.org/1999/xhtml'
 /** They draw nothing by themselves. */
 const NAMES = /^(aria-.*|class|d|data-.*|id|points)$/
 const AT_EACH_POINT = /^marker(-mid)?$/
@@ -65,7 +71,11 @@ class TooMuch extends Error {}
 
 /** Whether it may name something, or repeats something by itself. */
 const isOfInterest = ([name, value]: Property) =>
-  name === 'stroke-dasharray' || BLURRED.test(name) || MOVING.test(name) || /#|data:|url\(|inherit|var\(/i.test(value)
+  name === 'stroke-dasharray' ||
+  (SAYING.test(name) && /["'(]/.test(value)) ||
+  BLURRED.test(name) ||
+  MOVING.test(name) ||
+  /#|data:|url\(|inherit|var\(/i.test(value)
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
@@ -80,16 +90,12 @@ const readDeclarations = (text: string): Property[] =>
 
 function readCss(text: string): string {
   if (!/\/\*|\\|data:/i.test(text)) return text
-  const css = text
-    .split('/*')
-    .map((part, i) => (i ? part.slice(part.indexOf('*/') + 2) : part))
-    .join(' ')
-    .replace(/\\(?:([\da-f]{1,6})\s?|([^]))/gi, (_, code, letter) => {
-      const sign = code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : letter
-      // Nobody draws like that, and where an address or a value ends would be hard to tell.
-      if (/[\s"'#(),:;{}.*>+~]/.test(sign)) throw new TooMuch()
-      return sign
-    })
+  const css = dropNotes(text).replace(/\\(?:([\da-f]{1,6})\s?|([^]))/gi, (_, code, letter) => {
+    const sign = code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : letter
+    // Nobody draws like that, and where an address or a value ends would be hard to tell.
+    if (/[\s"'#(),:;{}.*>+~]/.test(sign)) throw new TooMuch()
+    return sign
+  })
   if (STRANGE_DATA.test(css)) throw new TooMuch()
   return css
 }
@@ -173,6 +179,8 @@ const measureLine = (element: Element) => (element.getAttribute('d') ?? element.
 function countLetters(element: Element): number {
   let letters = 0
   for (const { nodeType, nodeValue } of element.childNodes) if (nodeType !== 1) letters += nodeValue!.trim().length
+  if (element.namespaceURI === PAGE_NAMESPACE)
+    letters += sum(SHOWN.map(name => element.getAttribute(name)?.length ?? 0))
   return letters && !isSilent(element) ? letters : 0
 }
 
@@ -200,6 +208,7 @@ class Counter {
   private readonly ids = new Map<string, Element>()
   private readonly elements: readonly Element[]
   private selections = 0
+  private styleSteps = 0
   private isMoving = false
   /** How far lines may reach. */
   private extent = 0
@@ -210,11 +219,18 @@ class Counter {
     private readonly root: Element,
     private readonly depth: number,
     private readonly pictures: Pictures,
+    levels: number,
   ) {
     this.elements = [root, ...root.querySelectorAll('*')]
     this.plain = sum(this.elements.map(element => 1 + measureLine(element) / 100))
     for (const element of this.elements) if (element.id && !this.ids.has(element.id)) this.ids.set(element.id, element)
-    for (const element of this.elements) if (element.localName === 'style') this.readSheet(element.textContent ?? '')
+    const sheets = this.elements.filter(({ localName }) => localName === 'style')
+    const steps = new StyleSteps(sheets.length ? this.elements : [], levels)
+    for (const { textContent } of sheets) this.readSheet(textContent ?? '', steps)
+  }
+
+  get hasCostlyStyles(): boolean {
+    return this.styles.size > 0
   }
 
   count(): Work {
@@ -235,10 +251,13 @@ class Counter {
     return found.filter(({ localName }) => !/Gradient$/.test(localName))
   }
 
-  private readSheet(sheet: string) {
+  private readSheet(sheet: string, steps: StyleSteps) {
     // By itself a transition waits for somebody's pointer, which a picture doesn't feel.
-    if (/@starting-style/i.test(sheet)) throw new TooMuch()
-    for (const rule of readCss(sheet).split('}')) {
+    if (/@(counter-style|scope|starting-style)/i.test(sheet)) throw new TooMuch()
+    const css = readCss(sheet)
+    this.styleSteps += steps.count(css)
+    if (this.styleSteps > MAX_STYLE_STEPS) throw new TooMuch()
+    for (const rule of css.split('}')) {
       const parts = rule.split('{')
       const properties = readDeclarations(parts.at(-1)!).filter(isOfInterest)
       const isCostly = (property: Property) =>
@@ -315,7 +334,8 @@ class Counter {
     if (name === 'stroke-dasharray') cost.work += cost.elements * this.countDashes(value)
     const blurred = name === 'text-shadow' ? cost.elements : 1 // each text inside has its own shadow
     cost.work += blurred * countBlurs(property) * SLOW_FILTER_STEP
-    if (NOT_INHERITED.test(name) && /inherit|var\(/i.test(value)) throw new TooMuch()
+    if (SAYING.test(name)) cost.work += ((name === 'content' ? 1 : cost.elements) * value.length) / LETTERS_PER_ELEMENT
+    if (NOT_INHERITED.test(name) && /attr\(|counters\(|inherit|var\(/i.test(value)) throw new TooMuch()
     if (/^data:/i.test(value)) {
       if (!/^(href|src)$/.test(name)) throw new TooMuch()
       cost.work += this.measureEmbedded(value)
@@ -403,8 +423,9 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   // Reading so many parts would take seconds already.
   if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
   const isPlain =
+    letters / LETTERS_PER_ELEMENT < MAX_REPEATS &&
     !/[&\\]|anim|dash|data:|filter|foreign|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
-  if (isPlain && letters / LETTERS_PER_ELEMENT < MAX_REPEATS) return { work: elements, repeats: 0 }
+  if (isPlain && !/[<:]style\b/.test(text)) return { work: elements, repeats: 0 }
   // As unknown elements they are read in half the time. No part can have been given this name.
   const plain = text.replaceAll(NAMESPACE, `urn:${crypto.randomUUID()}`)
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
@@ -412,7 +433,8 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   // Written otherwise there, it is read by a browser only: these would pass for another program's parts.
   if (documentElement.namespaceURI === NAMESPACE || documentElement.getElementsByTagNameNS(NAMESPACE, '*')[0])
     throw new TooMuch()
-  return new Counter(documentElement, depth, pictures).count()
+  const counter = new Counter(documentElement, depth, pictures, levels)
+  return isPlain && !counter.hasCostlyStyles ? { work: elements, repeats: 0 } : counter.count()
 }
 
 /**
