@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { makeNamesUnique, toFileName } from './file-names'
+import { isProgramName, makeNamesUnique, toFileName } from './file-names'
 
 it.each([
   ['report.pdf', 'report.pdf'],
@@ -19,6 +19,13 @@ it.each([
   [`a${' '.repeat(1e6)}b`, 'a'],
 ])('%j is saved as %j', (name, expected) => {
   expect(toFileName(name)).toBe(expected)
+})
+
+it('a file that the system installs, runs or connects by is known as a program by its name, a document is none', () => {
+  const programs = 'application appinstaller appx appxbundle mobileconfig msixbundle rdp scf settingcontent-ms terminal'
+  const documents = 'pdf docx xlsx pptx txt rtf odt dcm zip jpg png svg mp4 html xml json csv'
+  const find = (endings: string) => endings.split(' ').filter(ending => isProgramName(`Befund.${ending}`))
+  expect([find(programs).join(' '), find(documents)]).toEqual([programs, []])
 })
 
 it('files of one name get numbers, also where the numbered name is taken', () => {

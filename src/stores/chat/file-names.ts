@@ -2,9 +2,9 @@
 const FORBIDDEN = /[\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069<>:"/\\|?*]/gu
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\..*)?$/i
 const MAX_LENGTH = 200
-/** A press on such a file runs it, or opens a disc with programs that the system doesn't warn of. */
+/** A press on such a file runs it, changes the device, or opens a disc with programs that the system doesn't warn of. */
 const PROGRAM =
-  /\.(apk|app|appimage|appref-ms|bat|chm|cmd|com|command|cpl|deb|desktop|dmg|exe|hta|img|iso|jar|jnlp|jse?|lnk|ms[cip]|msix|pif|pkg|ps1|reg|rpm|run|scr|sh|url|vb[es]?|vhdx?|ws[fh]|xll)$/i
+  /\.(apk|app(image|installer|lication|ref-ms|x|xbundle)?|bat|chm|cmd|com|command|cpl|deb|desktop|dmg|exe|hta|img|iso|jar|jnlp|jse?|lnk|mobileconfig|ms[cip]|msix(bundle)?|pif|pkg|ps1|rdp|reg|rpm|run|sc[fr]|settingcontent-ms|sh|terminal|url|vb[es]?|vhdx?|ws[fh]|xll)$/i
 
 function trimEnd(name: string): string {
   let end = name.length
