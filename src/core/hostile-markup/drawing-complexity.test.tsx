@@ -89,6 +89,10 @@ it.each([
       #m .node:not(.x)~.edge{fill:red}@keyframes dash{to{stroke-dashoffset:0}} :root{--font:"trebuchet ms"}</style>
       <g id="m">${times(3000, i => `<g class="node c${i % 100}"><rect/><foreignObject><p ${PAGE}>${i}</p></foreignObject></g>`)}</g>`,
   ],
+  [
+    'what has styles without sense',
+    ['[', '(', 'a', '"', 'a;', 'url(', ' ', '/*'].map(sign => `<style>${sign.repeat(500_000)} b{}</style>`).join(''),
+  ],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)

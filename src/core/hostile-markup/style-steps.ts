@@ -38,7 +38,10 @@ export class StyleSteps {
 
   /** It looks only at elements that have the last name of a selector. */
   private countFitting(selector: string): number {
-    const last = /[^\s>+~]*$/.exec(selector)![0].replace(/::?[\w-]+(\(\))?/g, '')
+    const last = selector
+      .split(/[\s>+~]/)
+      .at(-1)!
+      .replace(/::?[\w-]+(\(\))?/g, '')
     if (!NAMES.test(last)) return this.elements.length
     return Math.max(...(last.match(/[.#][^.#]+/g) ?? [last]).map(name => this.counts.get(name) ?? 0))
   }
@@ -58,7 +61,7 @@ export class StyleSteps {
         if (selectors.startsWith('@')) continue
         for (const listed of selectors
           .replace(/\([^()]*\)/g, '()')
-          .replace(/\[[^\]]*\]/g, ':is')
+          .replace(/\[[^[\]]*\]/g, ':is')
           .split(',')) {
           if (steps > MAX_STYLE_STEPS) return steps
           const selector = listed.trim()
