@@ -20,6 +20,7 @@ export const COMPRESSIBLE_IMAGE_TYPES: readonly string[] = [
 
 export type PreviewImage = {
   id: string
+  /** Empty where nothing of the page can be shown. */
   src: string
   width: number
   height: number

@@ -2,8 +2,16 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { openPdf } from './pdf-file'
 import { getPdfPages } from './pdf-pages'
 
+/** So many canvases the browser gives at a time. */
+let room = 1
+const canvases: { width: number }[] = []
 vi.mock('./canvas', () => ({
-  createDrawing: (width: number, height: number) => ({ canvas: { width, height, toDataURL: () => 'data:page' } }),
+  createDrawing(width: number, height: number) {
+    if (canvases.filter(({ width }) => width).length >= room) return null
+    const canvas = { width, height, toDataURL: () => 'data:page' }
+    canvases.push(canvas)
+    return { canvas }
+  },
 }))
 vi.mock('./pdf-file', async original => ({ ...(await original<object>()), openPdf: vi.fn() }))
 
@@ -14,6 +22,8 @@ const page = {
 const open = vi.mocked(openPdf)
 
 beforeEach(() => {
+  room = 1
+  canvases.length = 0
   open.mockClear()
   open.mockResolvedValue({ document: { numPages: 2, getPage: async () => page } } as never)
 })
@@ -47,6 +57,14 @@ test('a page says whether part of it is missing', async () => {
   open.mockResolvedValue({ document: { numPages: 3, getPage } } as never)
   const pages = await getPdfPages(new Blob(['%PDF']))
   expect(pages.map(({ isIncomplete }) => isIncomplete)).toEqual([false, true, false])
+})
+
+test('a page for which the browser has no canvas is said to be missing, and tried again', async () => {
+  room = 0
+  const missing = { src: '', width: 595, height: 841, isIncomplete: true }
+  expect(await getPdfPages(new Blob(['%PDF']), 'full')).toEqual([missing, missing])
+  room = 1
+  expect(await getPdfPages(new Blob(['%PDF']), 'full')).toMatchObject(Array(2).fill({ isIncomplete: false }))
 })
 
 test('a document that never opens has no pages after half a minute', async () => {

@@ -23,12 +23,11 @@ async function drawPages(blob: Blob, signal: AbortSignal, fail: () => void): Pro
     for (let number = 1; file && number <= file.document.numPages; number++) {
       const page = await file.document.getPage(number)
       const viewport = page.getViewport({ scale: Math.min(1, getLargestScale(page.getViewport({ scale: 1 }))) })
-      const drawing = createDrawing(Math.max(Math.floor(viewport.width), 1), Math.max(Math.floor(viewport.height), 1))
-      if (!drawing) break
-      const { canvas } = drawing
-      const isIncomplete = !(await drawUnseen(page, canvas, viewport))
-      const { width, height } = canvas
-      pages.push({ src: canvas.toDataURL(JPEG_MIME, QUALITY), width, height, isIncomplete })
+      const [width, height] = [viewport.width, viewport.height].map(side => Math.max(Math.floor(side), 1))
+      const canvas = createDrawing(width, height)?.canvas
+      const isIncomplete = !canvas || !(await drawUnseen(page, canvas, viewport))
+      pages.push({ src: canvas?.toDataURL(JPEG_MIME, QUALITY) ?? '', width, height, isIncomplete })
+      if (canvas) canvas.width = 0 // else phones soon have no room for the next one
     }
     return pages
   } finally {
@@ -46,7 +45,7 @@ export async function getPdfPages(blob: Blob, id?: string): Promise<PageImage[]>
   try {
     const end = new Promise<PageImage[]>(resolve => ending.signal.addEventListener('abort', () => resolve([])))
     const pages = await Promise.race([drawPages(blob, ending.signal, fail), end])
-    if (!id || !pages.length || kept.has(id)) return pages
+    if (!id || !pages.length || pages.some(({ src }) => !src) || kept.has(id)) return pages
     if (kept.size === MAX_KEPT) kept.delete(kept.keys().next().value!)
     kept.set(id, pages)
     return pages

@@ -58,7 +58,7 @@ export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props
           {file?.previewImages.map(({ id, src, width, height, isIncomplete }) => (
             <Fragment key={id}>
               {isIncomplete && <p className={styles.notice}>{t('content.labels.page_incomplete')}</p>}
-              <img src={src} alt={file.name} width={width * zoom} height={height * zoom} />
+              {src && <img src={src} alt={file.name} width={width * zoom} height={height * zoom} />}
             </Fragment>
           ))}
         </div>

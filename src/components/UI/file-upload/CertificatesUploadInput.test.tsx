@@ -55,12 +55,13 @@ it('files that are read at the same time all stay, and one that is removed meanw
 
 it('a page of which part is missing says so, and is no picture of its document', () => {
   const [page] = STORED.previewImages
-  const previewImages = [page, { ...page, id: 'whole' }].map((page, i) => ({ ...page, isIncomplete: !i }))
+  const previewImages = [{ ...page, src: '', isIncomplete: true }, { ...page, id: 'whole' }]
   const value = [{ ...STORED, previewImages }]
   const { container } = render(<CertificatesUploadInput value={value} onChange={vi.fn()} />)
   expect(container.querySelector('img')).toBeNull()
   fireEvent.click(screen.getAllByRole('button', { name: /buttons.view/ })[0])
   expect(screen.getAllByText('content.labels.page_incomplete')).toHaveLength(1)
+  expect(screen.getAllByAltText(STORED.name)).toHaveLength(1)
 })
 
 it.each([
