@@ -109,7 +109,7 @@ export const shortDocuments = () =>
     'const font = state.font;\n    const glyphs': `this.take(chars.length);
       const font = state.font;
       const glyphs`,
-    // Each new name and command word is kept until the document closes.
+    // Each new name, command word and reference is kept until the document closes, as is each object that was read.
     'const CmdCache = new Map();': `const CmdCache = new Map();
       let wordRoom = 2e7;
       function takeWord({ length }) {
@@ -119,11 +119,22 @@ export const shortDocuments = () =>
     'CmdCache.clear();': 'CmdCache.clear(); wordRoom = 2e7;',
     'n = new Name(name);': 'takeWord(name); n = new Name(name);',
     'c = new Cmd(cmd);': 'takeWord(cmd); c = new Cmd(cmd);',
+    'ref = new Ref(str, num, gen);': 'takeWord(str); ref = new Ref(str, num, gen);',
+    'getCatalogObj() {': `room = 2e7;
+      keep(parser) {
+        this.room -= 10 + parser.taken;
+        if (this.room < 0) throw new Refusal('Too many objects');
+      }
+      getCatalogObj() {`,
+    'this.#cacheMap.set(num, xrefEntry);': 'this.keep(parser); this.#cacheMap.set(num, xrefEntry);',
+    'entry.gen === i) {\n        this.#cacheMap.set(num, obj);': `entry.gen === i) {
+        this.keep(parser);
+        this.#cacheMap.set(num, obj);`,
     'class Parser {': `class Parser {
-      room = 2e6;
+      taken = 0;
       take(value) {
-        this.room -= value instanceof Dict || Array.isArray(value) ? 4 : 1;
-        if (this.room < 0) throw new Refusal('Too long a list');
+        this.taken += value instanceof Dict ? 10 : Array.isArray(value) ? 4 : 1;
+        if (this.taken > 2e6) throw new Refusal('Too long a list');
         return value;
       }`,
     'array.push(this.getObj(cipherTransform))': 'array.push(this.take(this.getObj(cipherTransform)))',

@@ -6,7 +6,7 @@ import 'core-js/actual/array-buffer/transfer-to-fixed-length'
 import 'core-js/actual/promise/with-resolvers'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { drawUnseen, lacksPart } from 'src/storage/media/pdf-file'
-import { inlinePicture, nestedPdf, packedPage, packedPages, samplePdf } from '../sample-pdf.ts'
+import { inlinePicture, nestedPdf, packedPage, packedPages, samplePdf, writePdf } from '../sample-pdf.ts'
 import { mendedPage, mendedWorkers } from './mended-libraries.ts'
 
 type CanvasFactory = { create(width: number, height: number): { canvas: HTMLCanvasElement } }
@@ -43,6 +43,7 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
   ['a text of digits', true, '<', 'a', 1.1e7],
   ['a name', true, '/', 'a', 5.1e6],
   ['long names', true, '123456'.replace(/./g, `/$&${'a'.repeat(4e6)} `), ' ', 1],
+  ['references', true, `[${Array.from({ length: 1.2e6 }, (_, i) => `${i} 0 R `).join('')}]`, ' ', 1],
   ['names', true, `[${Array.from({ length: 1.5e6 }, (_, i) => `/${i}`).join('')}`, ' ', 1],
   ['what it unpacks to', true, '', ' ', 1.35e8],
   ['commands', true, '', 'q Q ', 5.1e5],
@@ -55,6 +56,25 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
   const page = await (await task.promise).getPage(1)
   await page.getOperatorList()
   expect(lacksPart(page)).toBe(isCut)
+  await task.destroy()
+})
+
+test('a page says that it is cut short where many of its objects have much', async () => {
+  const numbers = Array.from({ length: 12 }, (_, i) => i + 5)
+  const file = writePdf([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</ExtGState<<${numbers.map(n => `/G${n} ${n} 0 R`).join('')}>>>>>>`,
+    `<</Length 99>>stream\n${numbers
+      .map(n => `/G${n} gs`)
+      .join(' ')
+      .padEnd(99)}\nendstream `,
+    ...numbers.map(() => `<</X[${'<<>>'.repeat(1.9e5)}]>>`),
+  ])
+  const task = getDocument({ data: new Uint8Array(file), verbosity: 0 })
+  const page = await (await task.promise).getPage(1)
+  await page.getOperatorList()
+  expect(lacksPart(page)).toBe(true)
   await task.destroy()
 })
 
