@@ -12,7 +12,7 @@
 //   marks, two-views, images. Compare the benches first-image, scroll-share and viewer-memory with those before.
 import { fileURLToPath } from 'node:url'
 import { mend } from './mend.ts'
-import { keptPrints, shortDocuments, shortDrawings, shortMemories, singlePictures } from './mended-pdf.ts'
+import * as pdf from './mended-pdf.ts'
 
 const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
 const INFLATE = fileURLToPath(new URL('../../src/core/bytes/inflate.ts', import.meta.url))
@@ -239,7 +239,7 @@ const neverDrawnImages = () =>
 export const mendedPage = () =>
   [
     ...[answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()],
-    ...[shortDrawings(), shortMemories(), keptPrints()],
+    ...[pdf.shortDrawings(), pdf.shortMemories(), pdf.passingPaths(), pdf.keptPrints()],
   ].flat()
 
 /** For what unpacks images and reads documents beside it. */
@@ -254,6 +254,7 @@ export const mendedWorkers = () => [
   sizedStreams(),
   turnedBits(),
   unpackedFrames(),
-  shortDocuments(),
-  singlePictures(),
+  pdf.shortDocuments(),
+  pdf.singlePictures(),
+  pdf.joinedNumbers(),
 ]

@@ -53,6 +53,17 @@ export const shortMemories = () =>
   })
 
 /**
+ * PDF.js keeps each path that it has drawn: those of a plan would take most of its memory.
+ * (scripts/vite/short-documents.test.ts: “leaves no path of its own”)
+ */
+export const passingPaths = () =>
+  mend('passing-paths', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    // Those of patterns and letters are drawn again and again.
+    'this._pathCache = operatorList.pathCache ?? ': `
+      this._pathCache = continueCallback ? { get() {}, set() {} } : operatorList.pathCache ?? `,
+  })
+
+/**
  * Once a page is drawn as for a print, PDF.js would forget what it lacks before anybody can ask. Whoever draws it clears it away.
  * (scripts/vite/short-documents.test.ts: “learns whether it is whole”)
  */
@@ -177,4 +188,33 @@ export const singlePictures = () =>
     'return argsArray[iFirstTransform][1] === 0 && argsArray[iFirstTransform][2] === 0;': `
       const [, width, height] = argsArray[iFirstTransform + 1];
       return argsArray[iFirstTransform][1] === 0 && argsArray[iFirstTransform][2] === 0 && width * height < 1e5;`,
+  })
+
+/**
+ * Each line would bring two buffers, which take ten times its numbers: those of many lines come in one.
+ * (scripts/vite/short-documents.test.ts: “the lines of a plan share”)
+ */
+export const joinedNumbers = () =>
+  mend('joined-numbers', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
+    'return transfers;\n  }\n  flush(lastChunk = false, separateAnnots = null) {\n    this.optimizer.flush();': `
+      return [...new Set(transfers)];
+    }
+    joinNumbers() {
+      const places = [];
+      for (const [i, args] of this.argsArray.entries()) {
+        if (this.fnArray[i] === OPS.constructPath && args[2]) places.push([args[1], 0], [args, 2]);
+        if (this.fnArray[i] === OPS.setTextMatrix) places.push([args, 0]);
+      }
+      const all = new Float32Array(places.reduce((sum, [list, i]) => sum + list[i].length, 0));
+      let end = 0;
+      for (const [list, i] of places) {
+        const start = end;
+        all.set(list[i], start);
+        end += list[i].length;
+        list[i] = all.subarray(start, end);
+      }
+    }
+    flush(lastChunk = false, separateAnnots = null) {
+      this.optimizer.flush();
+      this.joinNumbers();`,
   })

@@ -1,6 +1,8 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import type { Plugin } from 'vite'
 import 'core-js/actual/array-buffer/transfer-to-fixed-length'
 import 'core-js/actual/promise/with-resolvers'
@@ -179,5 +181,43 @@ test.each(['mask', 'black'] as const)('a page draws large pictures one by one: %
   }
   await drawing.promise.finally(() => clock.mockRestore())
   expect(turns).toBeGreaterThan(5)
+  await task.destroy()
+})
+
+test('the lines of a plan share the buffers of their numbers', async () => {
+  const task = getDocument({ data: new Uint8Array(packedPage('', '1 2 m 300 400 l S ', 3000)), verbosity: 0 })
+  const page = await (await task.promise).getPage(1)
+  const { argsArray } = await page.getOperatorList()
+  const lines = argsArray as [command: number, [numbers: Float32Array], box: Float32Array][]
+  expect(lines).toHaveLength(3000)
+  expect([...lines[2999][1][0], ...lines[2999][2]]).toEqual([0, 1, 2, 1, 300, 400, 1, 2, 300, 400])
+  expect(new Set(lines.flatMap(([, [numbers], box]) => [numbers.buffer, box.buffer])).size).toBeLessThan(10)
+  await task.destroy()
+})
+
+test('a page leaves no path of its own behind', async () => {
+  setFlagsFromString('--expose-gc')
+  const collectGarbage = runInNewContext('gc') as () => void
+  const paths: WeakRef<object>[] = []
+  const Path = globalThis.Path2D
+  vi.stubGlobal(
+    'Path2D',
+    class extends Path {
+      constructor(path?: Path2D) {
+        super(path)
+        paths.push(new WeakRef(this))
+      }
+    },
+  )
+  const task = getDocument({ data: new Uint8Array(packedPage('', '1 2 m 300 400 l S ', 3000)), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
+  await page.render({ canvas, viewport: page.getViewport({ scale: 1 }), intent: 'print' }).promise
+  vi.unstubAllGlobals()
+  await new Promise(resolve => setTimeout(resolve)) // what was looked at in this turn stays until its end
+  collectGarbage()
+  expect(paths.length).toBeGreaterThan(2999)
+  expect(paths.filter(path => path.deref()).length).toBeLessThan(10)
   await task.destroy()
 })
