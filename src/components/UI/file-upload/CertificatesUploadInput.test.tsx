@@ -55,7 +55,10 @@ it('files that are read at the same time all stay, and one that is removed meanw
 
 it('a page of which part is missing says so, and is no picture of its document', () => {
   const [page] = STORED.previewImages
-  const previewImages = [{ ...page, src: '', isIncomplete: true }, { ...page, id: 'whole' }]
+  const previewImages = [
+    { ...page, src: '', isIncomplete: true },
+    { ...page, id: 'whole' },
+  ]
   const value = [{ ...STORED, previewImages }]
   const { container } = render(<CertificatesUploadInput value={value} onChange={vi.fn()} />)
   expect(container.querySelector('img')).toBeNull()
