@@ -40,18 +40,8 @@ const parts: Rolldown.CodeSplittingGroup[] = [
 
 /** What takes a good half minute or more: begun last, it would run alone at the end. */
 const LONG_TESTS = [
-  ...[
-    'accessibility',
-    'files',
-    'firefox',
-    'hostile-files',
-    'invitation',
-    'kit',
-    'measures',
-    'nothing-left',
-    'recording',
-  ],
-  ...['sessions', 'viewer'],
+  ...['accessibility', 'call-faults', 'conference', 'desktop-app', 'files', 'firefox', 'hostile-files', 'images'],
+  ...['invitation', 'kit', 'measures', 'nothing-left', 'reading-images', 'recording', 'sessions', 'viewer'],
   ...[
     'stores/communication/sending',
     'stores/session/socket-registration',
@@ -135,6 +125,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
     setupFiles: ['scripts/patient-waits.ts'],
+    maxWorkers: '100%', // some of them wait at any time
     // No file may depend on those before it. The run says its seed: "npm test -- --sequence.seed=SEED" repeats the order.
     sequence: { shuffle: { files: true } },
     projects: [
@@ -170,8 +161,6 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
           setupFiles: ['e2e/traces.ts'],
-          // Each process drives a browser of its own, which needs more than one core: after the others, and fewer at a time.
-          maxWorkers: '75%',
           testTimeout: 180_000,
           hookTimeout: 180_000,
           // Each look costs the page and the tests of the other browsers.
