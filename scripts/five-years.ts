@@ -104,6 +104,8 @@ export async function openAccount() {
   await sendLogin(page, username, DEMO_PASSWORD)
   await solveCaptcha(page, server.url)
   await page.waitForFunction(() => globalThis.root?.sessionsStore.cActiveSession?.communicationStore.oIsInitialized)
+  // By the saved login the next start finds the account.
+  await page.waitForFunction(() => root!.publicDb.Setting.read.single('Haystacks'), undefined, { polling: 100 })
   await shell.close()
   const main = (await readdir(databases)).find(file => file.endsWith(`${id}-main.db`))!
   await copyFile(join(FOLDER, 'account', 'account.db'), join(databases, 'draft'))

@@ -165,11 +165,13 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   /** Goes on with what was on its way when the app ended. Stored jobs must be known by then. */
   @bind @log() async initialize(): Promise<void> {
-    await this.notices.resume().catch(error => console.error('Notices of messages could not be read', error))
-    const left = await this.outbox.load().catch(error => {
-      console.error('The outbox could not be read', error)
-      return []
-    })
+    const [left] = await Promise.all([
+      this.outbox.load().catch(error => {
+        console.error('The outbox could not be read', error)
+        return []
+      }),
+      this.notices.resume().catch(error => console.error('Notices of messages could not be read', error)),
+    ])
     const isWaiting = ({ stage = QmailStage.Waiting }: OutgoingQmail) => stage === QmailStage.Waiting
     const isMailed = ({ stage }: OutgoingQmail) => stage === QmailStage.Mailing || stage === QmailStage.Unanswered
     runInAction(() => {

@@ -103,9 +103,9 @@ export class MessageDeletion {
   /** What was left when the app ended in the middle of a deletion. Its jobs have to be known by then. */
   @bind @log() async finishDeletions(): Promise<void> {
     const { Chat, Message } = this.session.db
-    const ids = await this.deletedMessages.readUnfinished()
-    const chatsIds = new Set([...(await Message.read.chatsIds(ids)), ...(await Chat.read.idsWithoutEvent())])
-    if (!ids.length && !chatsIds.size) return
+    const [ids, silentIds] = await Promise.all([this.deletedMessages.readUnfinished(), Chat.read.idsWithoutEvent()])
+    if (!ids.length && !silentIds.length) return
+    const chatsIds = new Set([...(await Message.read.chatsIds(ids)), ...silentIds])
     await this.session.jobsManagerStore.registry.whileBusy(() => this.removeMessages(ids, [...chatsIds]))
   }
 

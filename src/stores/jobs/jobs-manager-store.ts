@@ -236,8 +236,9 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
 
   private async readJobs(): Promise<number | null> {
     const { db, communicationStore } = this._session
-    const copies = await db.jobs.Job.read.copies(COPIES_PAGE)
-    await this.takeStored([...(await db.jobs.Job.read.withoutCopies()), ...copies.jobs])
+    const { read } = db.jobs.Job
+    const [others, copies] = await Promise.all([read.withoutCopies(), read.copies(COPIES_PAGE)])
+    await this.takeStored([...others, ...copies.jobs])
     await communicationStore.deletion.finishDeletions().catch(error => console.error('Deleted messages remain', error))
     return copies.last
   }
@@ -265,9 +266,12 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   private async dropOrphans(jobs: readonly Job[]) {
     const { db } = this._session
     const messagesIds = [...new Set(jobs.flatMap(job => ('messageId' in job ? job.messageId : [])))]
+    if (!messagesIds.length) return
     const deliveries = jobs.filter(isDelivery)
-    const receivers = await db.MessageReceiver.read.contactsIds(deliveries.map(({ messageId }) => messageId))
-    const stored = await db.Message.read.authorsIds(messagesIds)
+    const [receivers, stored] = await Promise.all([
+      db.MessageReceiver.read.contactsIds(deliveries.map(({ messageId }) => messageId)),
+      db.Message.read.authorsIds(messagesIds),
+    ])
     const orphans = jobs.filter(job => 'messageId' in job && !isNews(job) && !stored.has(job.messageId))
     await this.ends.dropJobs(orphans, undefined, false)
     const isForNobody = ({ messageId, receiverId }: Delivery) =>
