@@ -6,6 +6,7 @@ import { ErrorQueue } from 'src/core/failures/error-queues'
 import { PanelId } from 'src/core/base/panel-id'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
+import { MediaService } from 'src/storage/media-service'
 import type { RootStore } from './root-store'
 import { PublicSettingKey } from './settings/public-settings'
 import { startBeforeEach, type TestDevice } from './test-device'
@@ -673,4 +674,17 @@ it('no token and no password reaches the debug views', async () => {
   expect(text).toContain('createSession >')
   expect(text).toContain(session.userId)
   for (const secret of [session.oToken, 'typed-password']) expect(text).not.toContain(secret)
+})
+
+it('the shell gets a badge where it looks different', async () => {
+  vi.spyOn(MediaService, 'createIconWithBadge').mockImplementation(async count => `icon ${Math.min(count, 10)}`)
+  const show = vi.fn<(count: number, icon: string | null) => Promise<void>>()
+  show.mockRejectedValueOnce(new Error('Not now')).mockResolvedValue()
+  Object.assign(root, { desktopApi: { updateUnreadBadge: show } })
+  const unread = vi.spyOn(root.sessionsStore, 'cUnreadMessagesCount', 'get')
+  for (const count of [12, 11, 10, 9, 12]) {
+    unread.mockReturnValue(count)
+    await root.sessionsStore.handleUnreadCountChanged().catch(() => undefined)
+  }
+  expect(show.mock.calls.map(([count]) => count)).toEqual([12, 11, 9, 12])
 })

@@ -72,10 +72,7 @@ export class SessionsStore extends BaseStore {
     if (desktopApi) {
       const update = debounce(() => void this.handleUnreadCountChanged().catch(() => undefined), UNREAD_BADGE_DELAY_MS)
       this.setupReactions(
-        reaction(
-          () => this.cUnreadMessagesCount,
-          () => update(),
-        ),
+        reaction(() => this.cUnreadMessagesCount, update),
         update.cancel,
       )
       this.listenToShell(desktopApi)
@@ -320,16 +317,8 @@ export class SessionsStore extends BaseStore {
   }
 
   @bind @log() async handleUnreadCountChanged() {
-    const count = this.cUnreadMessagesCount
-    const icon = Environment.platform === 'Mac' ? null : await this.drawBadge(count)
-    await this._root.desktopApi?.updateUnreadBadge(count, icon)
-  }
-
-  private async drawBadge(count: number): Promise<string | null> {
-    const { MediaService } = await import('src/storage/media-service')
-    const { themeStore } = this._root
-    const color = (entry: string) => SettingsStore.getFormattedPaletteColor(themeStore.cPalettes[entry])
-    return MediaService.createIconWithBadge(count, color('danger8'), color('text18'))
+    const { showUnreadBadge } = await import('./unread-badge')
+    await showUnreadBadge(this.cUnreadMessagesCount, this._root)
   }
 
   @bind @log() handleLastActiveUserChanged(session: SessionStore | null) {
