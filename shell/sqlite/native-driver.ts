@@ -1,9 +1,14 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { joinPath } from 'src/core/addresses/path-part'
 import type { SQLiteDriver } from 'src/storage/engine/engine'
 
 const HEX_KEY = /^[0-9a-f]{64}$/
+
+const PAUSE_MS = 1000
+const LONG_LOG = 4_000_000
+/** So many pages at the latest: somebody may write without a pause. */
+const MAX_LOG_PAGES = 25_000
 
 /** SQLite on files of one directory. */
 export function createNativeDriver(directory: string): SQLiteDriver {
@@ -26,11 +31,22 @@ export function createNativeDriver(directory: string): SQLiteDriver {
         db.pragma('journal_mode = WAL')
         db.pragma('secure_delete = ON') // a deleted message can't be read in the file either
         db.pragma('synchronous = FULL') // what was reported as stored outlives a power cut
+        db.pragma(`wal_autocheckpoint = ${MAX_LOG_PAGES}`)
       } catch (error) {
         db.close()
         throw error
       }
       const totalChanges = db.prepare('SELECT total_changes()').pluck()
+      /** From the log, where it is safe, into the database: nobody waits until all is written a second time. */
+      const takeOver = () => {
+        try {
+          if ((statSync(`${fileOf(name)}-wal`, { throwIfNoEntry: false })?.size ?? 0) > LONG_LOG)
+            db.pragma('wal_checkpoint(TRUNCATE)')
+        } catch (error) {
+          console.error('The log of the database stays', error) // a full disk: until the next time
+        }
+      }
+      const pause = setTimeout(takeOver, PAUSE_MS).unref()
       return {
         prepare(text) {
           const statement = db.prepare(text)
@@ -42,13 +58,17 @@ export function createNativeDriver(directory: string): SQLiteDriver {
               )
               if (statement.reader) return statement.all(...bound) as Record<string, unknown>[]
               statement.run(...bound)
+              pause.refresh()
               return []
             },
             finalize() {},
           }
         },
         totalChanges: () => totalChanges.get() as number,
-        close: () => db.close(),
+        close: () => {
+          clearTimeout(pause)
+          db.close()
+        },
       }
     },
     delete(name) {

@@ -158,3 +158,13 @@ it('what was deleted is gone from the file', async () => {
   await engine.close({ database })
   expect(readFileSync(join(directory, `${database}.db`), 'latin1').includes('nodule')).toBe(false)
 })
+
+it('a long log ends while nobody writes, and all of it is in the database', async () => {
+  const engine = start()
+  await engine.open({ database, upgrade })
+  const sizeOfLog = () => statSync(join(directory, `${database}.db-wal`)).size
+  await store(engine, 'long '.repeat(1_000_000))
+  expect(sizeOfLog()).toBeGreaterThan(5_000_000)
+  await expect.poll(sizeOfLog, { timeout: 10_000 }).toBe(0)
+  expect(readFileSync(join(directory, `${database}.db`), 'latin1')).toContain('long long')
+})

@@ -18,7 +18,6 @@ import { endUnusedLogin } from './session/end-login'
 import type { GuestData } from './session/session-store'
 import type { SessionStore } from './session/session-store'
 import type { SavedLogins } from './settings/haystack-service'
-import { SettingsStore } from './settings/settings-store'
 
 const SESSION_EXPIRATION_CHECK_MS = 600_000
 const UNREAD_BADGE_DELAY_MS = 300

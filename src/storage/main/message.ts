@@ -328,15 +328,16 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       },
       /**
        * All that is unread, or all of one chat. Each part notes as well that the user's other devices have to hear of it. No
-       * ids leave the database: passing 100,000 takes longer than marking them.
+       * ids leave the database: passing 100,000 takes longer than marking them. Without FAIL, SQLite would copy each page to
+       * undo a single statement; the transaction undoes both.
        */
       readAll: async (chatId?: string) => {
         const condition = `${IS_UNREAD} AND m.rowid BETWEEN ? AND ?${chatId ? ` AND ${OF_CHAT}` : ''}`
         for (const part of await listUnreadParts(MARK_PART)) {
           const values = chatId ? [...part, chatId, chatId] : part
           await sql.executeTransaction('T PrivateSQL.Message.update.readAll', [
-            { statement: `INSERT INTO ReadNews SELECT id FROM ${UNREAD_TABLE} WHERE ${condition}`, values },
-            { statement: `UPDATE ${UNREAD_TABLE} SET read = 1 WHERE ${condition}`, values },
+            { statement: `INSERT OR FAIL INTO ReadNews SELECT id FROM ${UNREAD_TABLE} WHERE ${condition}`, values },
+            { statement: `UPDATE OR FAIL ${UNREAD_TABLE} SET read = 1 WHERE ${condition}`, values },
           ])
         }
       },

@@ -45,8 +45,8 @@ export class ReadMarks {
       await db.Message.update.readAll(chatId)
       if (ids) chatStore.handleReadAllMessages(ids)
     } finally {
-      if (!ids) await chatStore.refreshUnreadMessages() // those that the disk has refused stay
       this.records.tellContactBooks({ read: chatId ? [chatId] : 'all' })
+      if (!ids) await chatStore.refreshUnreadMessages() // those that the disk has refused stay
       void this.tellNews()
     }
   }
