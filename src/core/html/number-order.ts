@@ -107,10 +107,11 @@ function joinDigits(last: Node, next: Node) {
 /** What is written above a word, and behind it where a program knows no such notes. */
 const getNote = (node: Node) => node.parentElement!.closest('rt')
 
-function keepApart(last: Node, next: Node) {
-  let place = next as ChildNode
-  for (let part = getPart(next); part && !part.contains(last); part = getPart(part)) place = part
-  place.before(' ')
+/** The outermost part of a line that is set apart and holds the node, but not another one; else the node itself. */
+function leaveParts(node: Node, other: Node): ChildNode {
+  let place = node as ChildNode
+  for (let part = getPart(node); part && !part.contains(other); part = getPart(part)) place = part
+  return place
 }
 
 /** Numbers are read in the order in which they are copied, listed and found. */
@@ -128,7 +129,8 @@ export function keepNumbers(root: Element) {
     if (line.length < 2) continue
     for (const { last, next } of findTorn(line, DECIMAL)) joinDigits(last, next)
     for (const { last, next, hasPicture } of findTorn(line, FIGURES))
-      if (hasPicture || getPart(last) !== getPart(next) || getNote(last) !== getNote(next)) keepApart(last, next)
+      if (hasPicture || getPart(last) !== getPart(next) || getNote(last) !== getNote(next))
+        leaveParts(next, last).before(' ')
   }
 }
 
@@ -166,14 +168,16 @@ export function markParts(root: Element): Element {
 
 /**
  * For programs that begin each line at the left: there, "give A instead of B" would read as "B instead of A". Whatever holds
- * nothing but lines from the right says so; a plan such as "1 - 0 - 2" in a line of its own begins at the left.
+ * nothing but lines from the right says so. Any other line that runs against the text around it stands
+ * between marks: a plan such as "1 - 0 - 2" keeps its order, too.
  */
 export function writeDirections(root: Element) {
   const dirs = new Map<Element, CanvasDirection>([[root, 'ltr']])
-  for (const line of readLines(root)) {
+  const lines = readLines(root).flatMap(line => {
     const text = joinTexts(line)
-    if (!text.trim()) continue
-    const dir = getTextDirection(text)
+    return text.trim() ? { line, dir: getTextDirection(text) } : []
+  })
+  for (const { line, dir } of lines) {
     let element = line[0].parentElement!
     for (; !['ltr', dir].includes(dirs.get(element)!); element = element.parentElement!) dirs.set(element, dir)
   }
@@ -182,5 +186,13 @@ export function writeDirections(root: Element) {
     // The number of a point stands where its list begins.
     if (isOutermost && !isInline(element) && element.localName !== 'li' && !element.hasAttribute('dir'))
       element.setAttribute('dir', dir)
+  }
+  for (const { line, dir } of lines) {
+    let block = line[0].parentElement!
+    while (block !== root && isInline(block)) block = block.parentElement!
+    // Its author's choice holds in the app, too.
+    if (block.hasAttribute('dir') || (block.closest<HTMLElement>('[dir]')?.dir ?? 'ltr') === dir) continue
+    leaveParts(line[0], block).before(dir === 'rtl' ? '\u202b' : '\u202a')
+    leaveParts(line.at(-1)!, block).after('\u202c')
   }
 }

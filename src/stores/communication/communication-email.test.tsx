@@ -73,10 +73,18 @@ it.each([
   ['a line', '<p dir="rtl">بدلا من Ramipril أعط Bisoprolol</p><p>Ramipril خمسة</p>'],
   ['a list', '<ol dir="rtl"><li>خمسة</li> <li><b>عشرة</b></li></ol>'],
   ['a plan in a line of its own', '<blockquote><p dir="rtl">خمسة</p><p>1 - 0 - 2</p></blockquote>'],
-  ['a plan behind a break', '<p>خمسة<br>1 - 0 - 2</p>'],
-  ['a plan as a point', '<ul><li>خمسة</li><li>1 - 0 - 2</li></ul>'],
+  ['a line and a plan behind a break', '<p>\u202bبدلا من <b>Ramipril</b> أعط Bisoprolol\u202c<br>1 - 0 - 2</p>'],
+  [
+    'a point beside a plan',
+    '<ul><li>\u202b<bdi>بدلا</bdi> من Ramipril أعط Bisoprolol\u202c</li><li>1 - 0 - 2</li></ul>',
+  ],
 ])('%s has the order there that it has in the app', async (_, text) => {
-  expect((await compose(text.replaceAll(' dir="rtl"', ''))).emailText).toBe(text)
+  expect((await compose(text.replaceAll(/ dir="rtl"|[\u202b\u202c]/g, ''))).emailText).toBe(text)
+})
+
+it('a plan within a text from the right has the order there that it has in the app', async () => {
+  const { emailText } = await compose('<div dir="rtl"><p>1 - 0 - 2</p></div>')
+  expect(emailText).toBe('<div dir="rtl"><p>\u202a1 - 0 - 2\u202c</p></div>')
 })
 
 it('the linked message goes along with its files', async () => {
