@@ -239,7 +239,7 @@ const neverDrawnImages = () =>
 export const mendedPage = () =>
   [
     ...[answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()],
-    ...[pdf.shortDrawings(), pdf.shortMemories(), pdf.passingPaths(), pdf.keptPrints()],
+    ...[pdf.shortDrawings(), pdf.shortMemories(), pdf.enlargedMasks(), pdf.passingPaths(), pdf.keptPrints()],
   ].flat()
 
 /** For what unpacks images and reads documents beside it. */

@@ -53,6 +53,28 @@ export const shortMemories = () =>
   })
 
 /**
+ * PDF.js would draw the whole of a mask in the size that it has on the screen. The letters of many scans are masks: enlarged, they
+ * would take a gigabyte, or vanish where browsers draw nothing on canvases of more than 4096 × 4096 points.
+ * (scripts/vite/short-documents.test.ts: “much enlarged”)
+ */
+export const enlargedMasks = () =>
+  mend('enlarged-masks', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'paintImageMaskXObject(opIdx, img) {': `paintEnlarged(opIdx, img, transforms) {
+      const [a, b, c, d] = Util.transform(getCurrentTransform(this.ctx), transforms[0]);
+      if ((Math.abs(a) + Math.abs(c)) * (Math.abs(b) + Math.abs(d)) < 2 ** 24) return false;
+      this.canvasFactory.room -= 3e5 * transforms.length; // see short-drawings
+      this.paintImageMaskXObjectGroup(opIdx, transforms.map(transform => ({ ...img, transform })));
+      return true;
+    }
+    paintImageMaskXObject(opIdx, img) {
+      if (this.paintEnlarged(opIdx, img, [[1, 0, 0, 1, 0, 0]])) return;`,
+    'paintImageMaskXObjectRepeat(opIdx, img, scaleX, skewX = 0, skewY = 0, scaleY, positions) {': `
+    paintImageMaskXObjectRepeat(opIdx, img, scaleX, skewX = 0, skewY = 0, scaleY, positions) {
+      const places = Array.from({ length: positions.length / 2 }, (_, i) => positions.subarray(2 * i, 2 * i + 2));
+      if (this.paintEnlarged(opIdx, img, places.map(place => [scaleX, skewX, skewY, scaleY, ...place]))) return;`,
+  })
+
+/**
  * PDF.js keeps each path that it has drawn: those of a plan would take most of its memory.
  * (scripts/vite/short-documents.test.ts: “leaves no path of its own”)
  */

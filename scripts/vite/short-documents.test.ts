@@ -165,6 +165,22 @@ test('a mask in many sizes fills no memory', async () => {
   await task.destroy()
 })
 
+test.each([1, 20])('a scanned letter that is much enlarged needs no canvas of its size: %i masks', async count => {
+  const part = `q 9 0 0 9 0 0 cm ${inlinePicture(64, 'mask')}Q `
+  const task = getDocument({ data: new Uint8Array(packedPage('', part, count)), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const factory = document.canvasFactory as CanvasFactory
+  const { canvas } = factory.create(200, 200)
+  const create = vi.spyOn(factory, 'create')
+  await drawUnseen(page, canvas, page.getViewport({ scale: 640, offsetX: -2000, offsetY: -2000 }))
+  expect(Math.max(...create.mock.calls.map(([width, height]) => width * height))).toBeLessThan(2 ** 24)
+  const context = canvas.getContext('2d')!
+  const greyAt = (x: number, y: number) => context.getImageData(x, y, 1, 1).data[0]
+  expect([greyAt(25, 25), greyAt(115, 25), greyAt(25, 115), greyAt(115, 115)]).toEqual([0, 255, 255, 0])
+  await task.destroy()
+})
+
 test.each(['mask', 'black'] as const)('a page draws large pictures one by one: %s', async kind => {
   const data = new Uint8Array(packedPage('', `q 9 0 0 9 0 0 cm ${inlinePicture(400, kind)}Q `, 20))
   const task = getDocument({ data, verbosity: 0 })
