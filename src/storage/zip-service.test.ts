@@ -126,7 +126,10 @@ it('what a browser has stored is read where it lies, however large: never as a w
   const fetched = vi.spyOn(globalThis, 'fetch')
   onTestFinished(() => fetched.mockRestore())
   const zip = await pack([{ name: 'a', blob: DICOM }])
-  const { entries, zipReader } = await ZipService.readFromURL(createBlobAddress(zip))
+  const reading = ZipService.readFromURL(createBlobAddress(zip))
+  const memory = vi.spyOn(WeakRef.prototype, 'deref').mockReturnValue(undefined) // nobody else keeps it
+  onTestFinished(() => memory.mockRestore())
+  const { entries, zipReader } = await reading
   expect((await ZipService.getBlobData(entries[0]))?.size).toBe(DICOM.size)
   await ZipService.close(zipReader)
   expect(fetched).not.toHaveBeenCalled()

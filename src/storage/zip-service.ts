@@ -61,11 +61,12 @@ export class ZipService {
 
   /** Reads only the parts that are asked for, unless the server knows no parts. */
   static async readFromURL(url: string): Promise<OpenZip> {
+    // By its address the library would take all of it into memory; browsers give no 2 GB that way.
+    // Nobody else keeps it: after a wait it may be gone.
+    const stored = findBlob(url)
     await loadLibrary().catch(cause => {
       throw new Error(ERR_UNREADABLE, { cause })
     })
-    // By its address the library would take all of it into memory; browsers give no 2 GB that way.
-    const stored = findBlob(url)
     if (stored) return ZipService.readFromBlob(stored)
     if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url))
     const { HttpReader, ERR_HTTP_RANGE } = await loadLibrary()
