@@ -278,14 +278,17 @@ it.each([
     'the disk does not give back',
     () => vi.mocked(ZipService.readFromURL).mockRejectedValueOnce(new DOMException('', 'NotReadableError')),
   ],
-])('an archive that %s for a moment is no forgery: it is not sent again', async (_, fail) => {
+])('an archive that %s for a moment is no forgery: it is not sent again, but exported', async (_, fail) => {
   const [anna, ben] = await start(ANNA, BEN)
+  const addOutboxFileToQueue = vi.fn()
+  Object.assign(ben.session, { dicomBridgeStore: { addOutboxFileToQueue } })
   const archive = await makeSeries('study', [makeImage('first')])
   const failing = fail()
   const calls = failing.mock.calls.length
-  await anna.write([BEN], [archive])
+  const id = await anna.write([BEN], [archive])
   await world.settle()
   expect([failing.mock.calls.length > calls, ben.holds(archive)]).toEqual([true, true])
+  expect(addOutboxFileToQueue.mock.calls).toEqual([[archive.hash, expect.stringContaining(id)]])
   expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(1)
 })
 

@@ -59,6 +59,7 @@ export class ItemReceiver {
         if (record?.dir && !this.filesDirectories.has(hash))
           this.filesDirectories.set(hash, { dir: record.dir, type: record.type })
         if (!isThumb(itemHash)) {
+          const wasUnchecked = isStored && !!record && (await db.uncheckedFiles.has(record))
           const next = await this.files.getNextSegment(hash, record, speakerId)
           if (record && next === null) {
             const { dir, type, size } = record
@@ -66,6 +67,7 @@ export class ItemReceiver {
             const isSizeKnown = !!senderId || type === DICOM_ZIP_MIME
             this.filesDirectories.set(hash, { dir, type, ...(isSizeKnown && { size }) })
             this.showFile(hash) // it may have been checked only now
+            if (wasUnchecked) this.receiver.watchers.bridge?.addOutboxFileToQueue?.(hash, messageId)
           }
           return [itemHash, next] as const
         }
