@@ -105,7 +105,10 @@ export async function openAccount() {
   await solveCaptcha(page, server.url)
   await page.waitForFunction(() => globalThis.root?.sessionsStore.cActiveSession?.communicationStore.oIsInitialized)
   // By the saved login the next start finds the account.
-  await page.waitForFunction(() => root!.publicDb.Setting.read.single('Haystacks'), undefined, { polling: 100 })
+  await page.evaluate(async () => {
+    const { Setting } = root!.publicDb
+    while (!(await Setting.read.single('Haystacks'))) await new Promise(done => setTimeout(done, 50))
+  })
   await shell.close()
   const main = (await readdir(databases)).find(file => file.endsWith(`${id}-main.db`))!
   await copyFile(join(FOLDER, 'account', 'account.db'), join(databases, 'draft'))
