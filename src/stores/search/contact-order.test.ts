@@ -5,7 +5,10 @@ import type { SearchContact } from '../contacts/contacts-store'
 import { ContactOrder } from './contact-order'
 
 const MANY = 4000
-const make = (id: string, updatedAt: number): SearchContact => ({ id, updatedAt, accountType: AccountType.Private })
+const make = (id: string, updatedAt: number): SearchContact => ({
+  ...{ id, updatedAt, accountType: AccountType.Private },
+  statuses: { unreadCount: updatedAt & 3 },
+})
 const newestFirst = (a: SearchContact, b: SearchContact) => b.updatedAt - a.updatedAt
 
 it('contacts that come, change or go find their places; of thousands of others, few are compared', () => {
@@ -16,7 +19,10 @@ it('contacts that come, change or go find their places; of thousands of others, 
   const prepare = vi.fn()
   const order = new ContactOrder()
   const sort = () => order.sort(contacts, compare, prepare)
-  const isRight = () => expect(sort()).toEqual([...contacts.values()].sort(newestFirst))
+  const isRight = () => {
+    expect(sort()).toEqual([...contacts.values()].sort(newestFirst))
+    expect(order.unreadCount).toBe([...contacts.values()].reduce((sum, { updatedAt }) => sum + (updatedAt! & 3), 0))
+  }
   isRight()
   compare.mockClear()
   prepare.mockClear()

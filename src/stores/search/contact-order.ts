@@ -26,13 +26,15 @@ export class ContactOrder {
   private seen = 0
   private order: readonly SearchContact[] = []
   private readonly ordered = new Map<string, SearchContact>()
+  /** Of all in the order. */
+  unreadCount = 0
 
   /** `prepare` gets each contact that is new or has changed. */
   sort(contacts: Contacts, compare: Compare, prepare: (contact: SearchContact) => void): readonly SearchContact[] {
     const changedIds = contacts instanceof ChangingContacts ? contacts.changedIds : []
     const isKnown = contacts === this.contacts && compare === this.compare
     if (!isKnown) {
-      Object.assign(this, { contacts, compare, order: [] })
+      Object.assign(this, { contacts, compare, order: [], unreadCount: 0 })
       this.ordered.clear()
     }
     const ids = new Set(isKnown ? changedIds.slice(this.seen) : contacts.keys())
@@ -42,6 +44,7 @@ export class ContactOrder {
     for (const id of ids) {
       const [before, now] = [this.ordered.get(id), contacts.get(id)]
       if (before === now) continue
+      this.unreadCount += (now?.statuses?.unreadCount ?? 0) - (before?.statuses?.unreadCount ?? 0)
       if (before) gone.add(before)
       if (now) added.push(now)
       if (now) this.ordered.set(id, now)

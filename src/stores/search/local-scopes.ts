@@ -56,9 +56,7 @@ export class SearchChats extends LocalScopeStore {
   }
 
   @computed get cWarningBadge(): string | null {
-    let sum = 0
-    for (const { statuses } of this.cSortedChats) sum += statuses?.unreadCount ?? 0 // a list is quicker than a map
-    return toBadge(sum)
+    return this.cSortedChats.length ? toBadge(this.order.unreadCount) : null
   }
 }
 
