@@ -185,11 +185,15 @@ test('requests past the app’s own checks are refused by the shell', async () =
 test('window calls are recorded, links go to the system, events reach the page', async () => {
   await shell.page.evaluate(async () => {
     storage.desktopApi.on.openChat(chat => Object.assign(globalThis, { chat }))
+    await storage.desktopApi.updateUnreadBadge(12, 'icon')
+    await storage.desktopApi.updateUnreadBadge(11, 'icon')
     await storage.desktopApi.updateUnreadBadge(3, null)
     await storage.desktopApi.setSharingSource('screen:0')
     await storage.desktopApi.openURL('https://example.org/')
   })
-  expect(shell.calls.slice(-3)).toEqual([
+  expect(shell.calls.slice(-5)).toEqual([
+    { channel: 'UpdateUnreadBadge', payload: { count: 12, base64: 'icon' } },
+    { channel: 'UpdateUnreadBadge', payload: { count: 11, base64: 'icon' } },
     { channel: 'UpdateUnreadBadge', payload: { count: 3, base64: null } },
     { channel: 'SetScreenCaptureSource', payload: 'screen:0' },
     { channel: 'OpenURL', payload: { url: 'https://example.org/' } },

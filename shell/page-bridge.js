@@ -59,10 +59,19 @@ if (location.origin === shell.origin && window.top === window) {
     return unpack(await response.arrayBuffer())
   }
 
-  const invoke = async (channel, payload) => {
+  let icon
+  /** The icon with the badge is 100 KB, and mostly the same: then the shell still has it. */
+  const leaveOutIcon = ({ count, base64 }) => {
+    const isKnown = base64 === icon
+    icon = base64
+    return isKnown ? { count } : { count, base64 }
+  }
+
+  const invoke = async (channel, all) => {
     await opened
     if (socket.readyState !== WebSocket.OPEN) throw new Error('The desktop shell has gone')
     const id = ++lastId
+    const payload = channel === 'UpdateUnreadBadge' ? leaveOutIcon(all) : all
     const binary = payload && Object.keys(payload).find(key => payload[key] instanceof ArrayBuffer)
     const [{ answer, error, isBinary }, bytes] = binary
       ? await sendByRequest({ id, channel, payload: { ...payload, [binary]: undefined }, binary }, payload[binary])

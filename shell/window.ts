@@ -48,6 +48,7 @@ export function createWindowHandlers({ page, isDebug, openExternal, quit, record
       await effect?.(payload)
     }) as unknown as Handlers[C]
   const show = () => page.bringToFront()
+  let icon: string | null = null
 
   return {
     RootStoreInitialized: recorded('RootStoreInitialized'),
@@ -66,7 +67,11 @@ export function createWindowHandlers({ page, isDebug, openExternal, quit, record
     SetScreenCaptureSource: recorded('SetScreenCaptureSource'),
     GetScreenSharingAccessStatus: () => 'granted',
     RestoreWindow: recorded('RestoreWindow', show),
-    UpdateUnreadBadge: recorded('UpdateUnreadBadge'),
+    // The page leaves the icon out where it is still the same.
+    UpdateUnreadBadge: ({ count, base64 = icon }) => {
+      icon = base64
+      record({ channel: 'UpdateUnreadBadge', payload: { count, base64 } })
+    },
     NewChatMessage: recorded('NewChatMessage'),
     ShowApp: recorded('ShowApp', show),
     ToggleFlashFrame: recorded('ToggleFlashFrame'),

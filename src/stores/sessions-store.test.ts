@@ -676,15 +676,18 @@ it('no token and no password reaches the debug views', async () => {
   for (const secret of [session.oToken, 'typed-password']) expect(text).not.toContain(secret)
 })
 
-it('the shell gets a badge where it looks different', async () => {
+it('the shell gets each number of unread messages', async () => {
   vi.spyOn(MediaService, 'createIconWithBadge').mockImplementation(async count => `icon ${Math.min(count, 10)}`)
   const show = vi.fn<(count: number, icon: string | null) => Promise<void>>()
-  show.mockRejectedValueOnce(new Error('Not now')).mockResolvedValue()
   Object.assign(root, { desktopApi: { updateUnreadBadge: show } })
   const unread = vi.spyOn(root.sessionsStore, 'cUnreadMessagesCount', 'get')
-  for (const count of [12, 11, 10, 9, 12]) {
+  for (const count of [12, 11, 9]) {
     unread.mockReturnValue(count)
-    await root.sessionsStore.handleUnreadCountChanged().catch(() => undefined)
+    await root.sessionsStore.handleUnreadCountChanged()
   }
-  expect(show.mock.calls.map(([count]) => count)).toEqual([12, 11, 9, 12])
+  expect(show.mock.calls).toEqual([
+    [12, 'icon 10'],
+    [11, 'icon 10'],
+    [9, 'icon 9'],
+  ])
 })
