@@ -68,7 +68,7 @@ export function createWindowHandlers({ page, isDebug, openExternal, quit, record
     GetScreenSharingAccessStatus: () => 'granted',
     RestoreWindow: recorded('RestoreWindow', show),
     // The page leaves the icon out where it is still the same.
-    UpdateUnreadBadge: ({ count, base64 = icon }) => {
+    UpdateUnreadBadge: ({ count, base64 = icon }: { count: number; base64?: string | null }) => {
       icon = base64
       record({ channel: 'UpdateUnreadBadge', payload: { count, base64 } })
     },
