@@ -34,9 +34,8 @@ export class UncheckedFiles {
 
   async set(file: Place, isUnchecked: boolean): Promise<void> {
     const paths = await this.read()
-    if (paths.has(toPath(file)) === isUnchecked) return
     if (isUnchecked) paths.add(toPath(file))
-    else paths.delete(toPath(file))
+    else if (!paths.delete(toPath(file))) return
     await this.settings.createUpdate(SETTING, [...paths])
   }
 
