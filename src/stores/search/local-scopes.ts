@@ -55,6 +55,7 @@ export class SearchChats extends LocalScopeStore {
     return this.cHasCriteria ? toBadge(this.cResults.length) : null
   }
 
+  /** The order counts as it sorts, and nobody can observe it: the sorted chats tell when it has changed. */
   @computed get cWarningBadge(): string | null {
     return this.cSortedChats.length ? toBadge(this.order.unreadCount) : null
   }
