@@ -93,6 +93,23 @@ it.each([
     'what has styles without sense',
     ['[', '(', 'a', '"', 'a;', 'url(', ' ', '/*'].map(sign => `<style>${sign.repeat(500_000)} b{}</style>`).join(''),
   ],
+  [
+    'a plot of 25000 marks',
+    `<defs><path id="m" d="M0 3C1 3 3 2 3 0S1-3 0-3z" style="stroke:#00f"/></defs>` +
+      times(25_000, i => `<use xlink:href="#m" x="${i % 300}" y="${i % 150}" style="fill:#00f"/>`),
+  ],
+  [
+    'a plan of lines in another measure',
+    `<g transform="matrix(.01 0 0-.01 0 150)" stroke="#000" stroke-width="5">${times(25_000, i => `<path d="M${i} ${i % 999}l300 200a9 9 0 01-9-9"/>`)}</g>`,
+  ],
+  [
+    'an ECG of 12 leads',
+    times(
+      12,
+      lead =>
+        `<polyline fill="none" stroke="#000" points="${times(8000, i => `${i / 40},${lead * 12 + (i % 300 ? i % 2 : 9)} `)}"/>`,
+    ),
+  ],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)
@@ -221,6 +238,18 @@ it.each([
   ['parts around a movement', `<rect><set attributeName="x" to="9"/></rect>${DOT.repeat(20_000)}`],
   ['lines around a movement', `<rect><set attributeName="x" to="9"/></rect><path d="${'L9 9'.repeat(400_000)}"/>`],
   ['elements', DOT.repeat(400_000)],
+  ...[
+    ['the measure of the drawing', '<rect width="300" height="150"/>'],
+    ['a part of it', '<rect width="100%" height="100%"/>'],
+    ['a transform', '<path transform="scale(99)" d="M0 0h9v9"/>'],
+    ['a line', '<path stroke="#000" stroke-width="300" d="M0 0h9v9"/>'],
+    ['a style', '<path style="transform:scale(99)" d="M0 0h9v9"/>'],
+    ['where it goes on', '<path d="M0 0l150 75m0 0l150 75v-9"/>'],
+  ].map(([by, part]) => [
+    `parts as large as the drawing by ${by}`,
+    group('a', part.repeat(100)) + repeat('a').repeat(250),
+  ]),
+  ['lines across the drawing', `<path d="M0 0${times(50_000, i => `L${(i * 7) % 300} ${(i % 2) * 150}`)}"/>`],
   ['levels', `${'<g>'.repeat(1000)}${'</g>'.repeat(1000)}`],
   ['levels behind notes that seem to end them', `${'<g><!--</g>-->'.repeat(1000)}${'</g>'.repeat(1000)}`],
   ['levels behind texts that seem to end them', `${'<g><![CDATA[</g>]]>'.repeat(1000)}${'</g>'.repeat(1000)}`],

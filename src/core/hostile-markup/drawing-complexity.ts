@@ -1,6 +1,7 @@
 import { fromBase64 } from '../bytes/base64'
 import { readSpan } from '../html/table-spans'
 import { countPreviewPoints, readSlice } from '../media/picture-size'
+import { MAX_PAINTED, type Named, PaintedArea } from './painted-area'
 import { dropNotes, MAX_STYLE_STEPS, StyleSteps } from './style-steps'
 
 const NAMESPACE = 'http://www.w3.org/2000/svg'
@@ -19,6 +20,8 @@ const POINTS_PER_ELEMENT = 400
 const PLACES_PER_ELEMENT = 10
 /** More than a picture needs to tell its size, as a rule. */
 const MAX_PICTURE_START = 4_000_000
+/** In letters: shorter ones that repeat nothing can't paint for long. */
+const SMALL = 10_000
 /** Of drawings inside drawings. */
 const MAX_DEPTH = 5
 
@@ -174,7 +177,8 @@ const getSpan = (part: Element) =>
 const countBoxes = (element: Element): number =>
   element.localName === 'foreignObject' ? (sum(Array.from(element.getElementsByTagName('*'), getSpan)) / 2) ** 2 : 0
 
-const measureLine = (element: Element) => (element.getAttribute('d') ?? element.getAttribute('points') ?? '').length
+const measureLine = (element: Element) =>
+  (element.getAttribute('d')?.length ?? 0) + (element.getAttribute('points')?.length ?? 0)
 
 function countLetters(element: Element): number {
   let letters = 0
@@ -205,6 +209,8 @@ class Counter {
   private readonly costs = new Map<Element, Cost | null>()
   private readonly styles = new Map<Element, Property[]>()
   private readonly embedded = new Map<string, number>()
+  private readonly painted = new Map<string, number>()
+  private readonly paintings = new Map<Element, number>()
   private readonly ids = new Map<string, Element>()
   private readonly elements: readonly Element[]
   private selections = 0
@@ -233,7 +239,24 @@ class Counter {
     return this.styles.size > 0
   }
 
-  count(): Work {
+  /** What it repeats, or is drawn with. */
+  listNamed(element: Element): Named[] {
+    return this.listProperties(element).flatMap(property => {
+      const isAddress = property[1].includes('#') && !/^data:/i.test(property[1])
+      return isAddress ? this.findNamed(property).map(target => ({ name: property[0], target })) : []
+    })
+  }
+
+  /** How often a drawing that an element shows paints all of itself. */
+  countPainted(element: Element): number {
+    let times = this.paintings.get(element)
+    if (times) return times
+    times = Math.max(1, ...this.listProperties(element).map(([, value]) => this.painted.get(value) ?? 1))
+    this.paintings.set(element, times)
+    return times
+  }
+
+  count(): Omit<Work, 'areas'> {
     const { work } = this.measure(this.root, 0)
     return { work, repeats: work - this.plain + (this.isMoving ? this.plain * AROUND_TIMES : 0) }
   }
@@ -367,9 +390,10 @@ class Counter {
       this.pictures.set(address, { start: new Blob([bytes]), work: 0 })
       return 0
     }
-    const { work, repeats } = countDrawing(bytes, this.depth + 1, this.pictures)
+    const { work, repeats, areas } = countDrawing(bytes, this.depth + 1, this.pictures)
     if (repeats > MAX_REPEATS) throw new TooMuch()
     this.embedded.set(address, work)
+    this.painted.set(address, Math.max(...areas.map(area => area.measure())))
     return work
   }
 
@@ -392,7 +416,8 @@ class Counter {
   }
 }
 
-type Work = { work: number; repeats: number }
+/** `areas` are still to be measured: large drawings take time. */
+type Work = { work: number; repeats: number; areas: readonly PaintedArea[] }
 /** By address; `work` is known once somebody has looked at the start. */
 type Pictures = Map<string, { start: Blob; work: number }>
 
@@ -422,10 +447,11 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
   // Reading so many parts would take seconds already.
   if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
+  const isSmall = !depth && text.length < SMALL
   const isPlain =
     letters / LETTERS_PER_ELEMENT < MAX_REPEATS &&
     !/[&\\]|anim|dash|data:|filter|foreign|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
-  if (isPlain && !/[<:]style\b/.test(text)) return { work: elements, repeats: 0 }
+  if (isPlain && isSmall && !/[<:]style\b/.test(text)) return { work: elements, repeats: 0, areas: [] }
   // As unknown elements they are read in half the time. No part can have been given this name.
   const plain = text.replaceAll(NAMESPACE, `urn:${crypto.randomUUID()}`)
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
@@ -434,7 +460,8 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   if (documentElement.namespaceURI === NAMESPACE || documentElement.getElementsByTagNameNS(NAMESPACE, '*')[0])
     throw new TooMuch()
   const counter = new Counter(documentElement, depth, pictures, levels)
-  return isPlain && !counter.hasCostlyStyles ? { work: elements, repeats: 0 } : counter.count()
+  const work = isPlain && !counter.hasCostlyStyles ? { work: elements, repeats: 0 } : counter.count()
+  return { ...work, areas: [new PaintedArea(documentElement, text, counter)] }
 }
 
 /**
@@ -453,7 +480,8 @@ function findEncodings(bytes: Uint8Array): string[] {
 function countDrawing(bytes: Uint8Array, depth: number, pictures: Pictures): Work {
   const read = (encoding: string) => countWork(new TextDecoder(encoding).decode(bytes), depth, pictures)
   const readings = findEncodings(bytes).map(read)
-  return readings.reduce((most, reading) => (reading.repeats > most.repeats ? reading : most))
+  const most = readings.reduce((most, reading) => (reading.repeats > most.repeats ? reading : most))
+  return { ...most, areas: readings.flatMap(({ areas }) => areas) }
 }
 
 /**
@@ -465,11 +493,12 @@ export async function isDrawingTooComplex(drawing: Blob): Promise<boolean> {
   const pictures: Pictures = new Map()
   try {
     const bytes = new Uint8Array(await drawing.arrayBuffer())
-    const isTooMuch = () => countDrawing(bytes, 0, pictures).repeats > MAX_REPEATS
-    if (isTooMuch()) return true
+    const { repeats, areas } = countDrawing(bytes, 0, pictures)
+    if (repeats > MAX_REPEATS) return true
+    for (const area of areas) if (!((await area.measureSlowly()) <= MAX_PAINTED)) return true
     for (const picture of pictures.values())
       picture.work = (await countPreviewPoints(readSlice(picture.start))) / POINTS_PER_ELEMENT
-    return pictures.size > 0 && isTooMuch()
+    return pictures.size > 0 && countDrawing(bytes, 0, pictures).repeats > MAX_REPEATS
   } catch (error) {
     if (error instanceof TooMuch || error instanceof RangeError) return true // of an encoding that nobody knows
     throw error
