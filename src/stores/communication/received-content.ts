@@ -69,6 +69,13 @@ function hasUnseenFile({ message, files }: MessageContentPayload): boolean {
   return files.some(({ id }) => !seen.has(id))
 }
 
+/** Which file stands at each place of the text. */
+export function listPlaces(eHtml = '', files: readonly Pick<FileRecord, 'id'>[]): string {
+  const numbers = new Map(files.map(({ id }, i) => [id, i]))
+  const places = parseContent(eHtml).querySelectorAll<HTMLElement>('[data-file]')
+  return Array.from(places, ({ dataset }) => numbers.get(dataset.file ?? '')).join()
+}
+
 /**
  * Why content is not taken. Other users speak for themselves only: what they quote of somebody else is kept as a
  * quotation, and calls and requests are made here or come from an own device.

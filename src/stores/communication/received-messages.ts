@@ -15,7 +15,7 @@ import type { MessageDeliveries } from './message-deliveries'
 import type { MessageIds } from './message-ids'
 import type { MessageRecords } from './message-records'
 import type { ReadMarks } from './read-marks'
-import { type FilesDirectories, findRefusal, readReceivedContent } from './received-content'
+import { type FilesDirectories, findRefusal, listPlaces, readReceivedContent } from './received-content'
 
 const LATE_COPY_MS = 60_000
 const SIDE_BY_SIDE = 5
@@ -108,6 +108,9 @@ export class ReceivedMessages {
     const named = renameFiles({ eHtml: message.eHtml, files }, fileId =>
       takenIds.has(fileId) ? bindId(id, fileId) : fileId,
     )
+    // No app writes a place that isn't renamed with its file: here it would show nothing, or the file of another one.
+    if (takenIds.size && listPlaces(named.eHtml, named.files) !== listPlaces(message.eHtml, files))
+      throw new Error('A file would leave its place')
     return { ...payload, message: { ...message, id, linkedId, eHtml: named.eHtml }, files: named.files }
   }
 

@@ -294,6 +294,19 @@ it('files with the ids of other files arrive with their message', async () => {
   expect(phone.holds(file)).toBe(true)
 })
 
+it.each<[string, (id: string, fileId: string) => string]>([
+  ['is in sight', (_, fileId) => `<span title="${fileId}" data-file='${fileId}'></span>`],
+  [
+    'stands on the same side',
+    (id, fileId) => `Left: <span data-file="${fileId}"></span> Right: <span data-file='${id}_${fileId}'></span>`,
+  ],
+])('a file %s for everybody, whatever else has its id: no text is taken that says otherwise', async (_, write) => {
+  const [file, id] = [await makeFile(5, 1), randomUUID()]
+  const other = makePayload({ senderId: CLARA }, [file])
+  await bring(clara, other, makePayload({ id, senderId: CLARA, eHtml: write(id, file.id) }, [file]))
+  expect(await textsFrom(ben, CLARA)).toEqual([other.message.eHtml])
+})
+
 const previewOf = async (device: TestDevice, senderId: string, { hash }: TestFile) => {
   const [{ id }] = await readFrom(device, senderId)
   const record = await device.db.File.read.ofMessage(id, hash)
