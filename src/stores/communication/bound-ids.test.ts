@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { getTextDigest } from './bound-ids'
 
-const FILE = { id: 'f', hash: 'a', type: 'text/plain' }
+const FILE = { id: 'f', hash: 'a', type: 'text/plain', name: 'file' }
 const place = (id: string) => `<span data-file="${id}"></span>`
 
 it('a text has one digest, whatever ids its files have here', async () => {
@@ -21,6 +21,7 @@ it.each<[string, Parameters<typeof getTextDigest>, Parameters<typeof getTextDige
     [{ eHtml: '5 mg<!--' }, [{ ...FILE, type: '-->, or 50 mg' }]],
     [{ eHtml: '5 mg<!--\nf a -->, or 50 mg' }, []],
   ],
+  ['where the type ends', [{}, [{ ...FILE, type: 'text/plain5', name: '0 mg' }]], [{}, [{ ...FILE, name: '50 mg' }]]],
   [
     'another file',
     [{ eHtml: '' }, [{ ...FILE, type: 'text/plain\ng b text/plain' }]],

@@ -1,5 +1,7 @@
 import { sha256 } from 'src/core/bytes/sha256'
 import type { FileRecord, MessageRecord } from 'src/storage/records'
+import { removeOverrides } from '../editor/file-names'
+import { MAX_LINE } from '../transfer/peer-messages'
 
 const MARK = '_'
 
@@ -28,15 +30,21 @@ export function renameFiles<T extends WithFiles>(
 /** In a text, none stands alone: what begins at one is a file. */
 const doubleLineBreaks = (text: string) => text.replaceAll('\n', '\n\n')
 
+/** Its receivers keep no more of it. */
+const keepName = (name: string) => removeOverrides(name).slice(0, MAX_LINE)
+
 /**
  * Names a text, with what its files hold and pass for, as its author has written it: here its files can have other ids. No
  * author can make two texts of one name.
  */
 export function getTextDigest(
   message: Pick<MessageRecord, 'eHtml'>,
-  files: readonly Pick<FileRecord, 'id' | 'hash' | 'type'>[],
+  files: readonly Pick<FileRecord, 'id' | 'hash' | 'type' | 'name'>[],
 ): Promise<string> {
   const { eHtml = '' } = renameFiles({ ...message, files }, getWireId)
-  const contents = files.map(({ id, hash, type }) => `\n${getWireId(id)} ${hash} ${doubleLineBreaks(type)}`).sort()
-  return sha256(doubleLineBreaks(eHtml) + contents.join(''))
+  const contents = files.map(({ id, hash, type, name }) => {
+    const labels = doubleLineBreaks(type + keepName(name))
+    return `\n${getWireId(id)} ${hash} ${type.length} ${labels}`
+  })
+  return sha256(doubleLineBreaks(eHtml) + contents.sort().join(''))
 }

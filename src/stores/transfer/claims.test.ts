@@ -182,6 +182,7 @@ it.each([
 it.each([
   ['no other file', () => makeFile(5, 2)],
   ['no other reading of the file', async () => ({ ...(await makeFile(5, 1)), type: PDF_MIME })],
+  ['no other name of the file', async () => ({ ...(await makeFile(5, 1)), name: '50 mg' })],
 ])('under an agreement to a file stands %s that its author has sent with the same words', async (_, makeOther) => {
   const file = await makeFile(5, 1)
   const html = `May he have this? <span data-file="${file.id}"></span>`
@@ -193,7 +194,7 @@ it.each([
   for (const device of [ben, phone]) {
     const [answer] = await readFrom(device, DORA)
     const files = await device.db.File.read.byMessageId(answer.linkedId!)
-    expect(files).toMatchObject([{ hash: file.hash, type: file.type }])
+    expect(files).toMatchObject([{ hash: file.hash, type: file.type, name: 'file' }])
   }
 })
 

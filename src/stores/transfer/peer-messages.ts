@@ -4,6 +4,8 @@ import type { SyncedContactBook } from '../contact-books/contact-books-manager'
 
 /** Largest binary frame (bytes), largest piece of content (UTF-16 units), and the size (UTF-8 bytes) below which content goes whole. */
 export const DATA_CHANNEL_SLICE_SIZE = 16_384
+/** Of what stands in one line: a name of thousands of letters would hold up whoever shows it. */
+export const MAX_LINE = 1000
 /** What is confirmed, and where a broken transfer goes on. */
 export const FILE_SEGMENT_SIZE = 1_048_576
 

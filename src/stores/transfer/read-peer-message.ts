@@ -10,10 +10,15 @@ import { readClocks } from 'src/core/time/stored-day'
 import type { CallHistory, DicomMetadata } from 'src/storage/records'
 import type { SyncedContactBook } from '../contact-books/contact-books-manager'
 import type { Bytes } from './link'
-import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
+import {
+  DATA_CHANNEL_SLICE_SIZE,
+  MAX_LINE,
+  type MessageContentPayload,
+  type PeerMessage,
+  PeerMessageType,
+} from './peer-messages'
 
-/** What stands in one line: a name of thousands of letters would hold up whoever shows it. */
-const MAX_LINE = 1000
+/** What stands in one line. */
 const line: Read<string> = value => text(value).slice(0, MAX_LINE)
 
 /** A time or a duration. */

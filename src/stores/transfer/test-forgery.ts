@@ -32,7 +32,7 @@ export function forge(world: TestWorld, from: TestDevice, to: TestDevice) {
 /** Content as Anna could send it to Ben. */
 export const makePayload = (
   message: Partial<MessageContentPayload['message']>,
-  files: TestFile[] = [],
+  files: (TestFile & { name?: string })[] = [],
   child = false,
 ): MessageContentPayload => ({
   child,
@@ -45,11 +45,11 @@ export const makePayload = (
     eHtml: placeFiles(message.eHtml ?? 'forged', files),
   },
   receivers: [{ listType: ListType.To, contactId: '2000000000000002' }],
-  files: files.map(({ id, hash, bytes, type }) => ({
+  files: files.map(({ id, hash, bytes, type, name = 'file' }) => ({
     id,
     hash,
     type,
-    name: 'file',
+    name,
     size: bytes.length,
     thumb: ThumbKind.None,
   })),
