@@ -378,6 +378,29 @@ it('a preview of what somebody else has sent is not taken', async () => {
   expect(await previewOf(ben, ANNA, file)).toBeUndefined()
 })
 
+it("who asks for somebody else's message before it is there brings no picture for it", async () => {
+  const file = await makeFile(5, 1, 'by Anna')
+  const { id, release } = await hold(() => anna.write([BEN], [file]))
+  const { ask, sendSegment } = forge(world, clara, ben)
+  await ask(id, [`${file.hash}-thumb`])
+  release()
+  await world.until(() => ben.holds(file))
+  await sendSegment(`${file.hash}-thumb`, 0, new TextEncoder().encode('by Clara'))
+  await world.settle()
+  for (const device of [ben, phone]) expect(await previewOf(device, ANNA, file)).toBe('by Anna')
+})
+
+it("who asks for somebody else's message before it is there brings no quotation for it", async () => {
+  const linkedId = randomUUID()
+  const carrier = makePayload({ senderId: ANNA, linkedId })
+  const { ask, say } = forge(world, clara, ben)
+  await ask(carrier.message.id)
+  await bring(anna, carrier)
+  await ask(linkedId, [], true)
+  await say(PeerMessageType.MessageContent, { payload: makePayload({ id: linkedId, senderId: DORA }, [], true) })
+  expect([await textsFrom(ben, ANNA), await ben.read(linkedId)]).toEqual([[carrier.message.eHtml], null])
+})
+
 it('a file that both have goes over the line once', async () => {
   const file = await makeFile(5, 1, 'by Anna')
   const copy = () => ({ ...file, id: randomUUID() })

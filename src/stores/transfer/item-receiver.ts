@@ -124,6 +124,7 @@ export class ItemReceiver {
   openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
     this.segment = null
     if (!this.absentHashes.has(fileHash)) throw new Misfit(`${fileHash} was not asked for`)
+    if (!this.receiver.hasContent) throw new Misfit('The message has to come first')
     if (this.waiting.length > 1) throw new Misfit(`Nothing has asked for segment ${segment} yet`)
     this.receivingFileHash = fileHash
     const record = this.session.db.File.read.ofMessage(this.receiver.messageId, getFileHash(fileHash))

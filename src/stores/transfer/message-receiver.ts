@@ -67,6 +67,8 @@ export class MessageReceiver extends BaseStore {
   private readonly silenceTimer = setInterval(() => this.checkSilence(), SILENCE_CHECK_MS)
   /** Where the message is stored here. */
   messageId: string
+  /** It is here. Until then somebody else's may take its place, whose files are not for this sender to bring. */
+  hasContent = false
   private quotation: Quotation | null = null
 
   constructor(
@@ -148,6 +150,7 @@ export class MessageReceiver extends BaseStore {
       await this._session.communicationStore.records.forgetDeletion(this.request.messageId)
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())
+    this.hasContent = content
     if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuseDelivery()
     const files = isWanted ? await this.items.findAbsentItems(filesHashes, content) : {}
     const isComplete = content && !this.items.absentHashes.size
@@ -229,7 +232,9 @@ export class MessageReceiver extends BaseStore {
     }
     if (!this.carrierId) throw new Misfit('The message that links to it has to come first')
     const carrier = await this.db.Message.read.single(this.carrierId)
-    const id = carrier && (await messageIds.findQuotation(messageId, carrier))
+    const { internal, userId: senderId } = this._transceiver
+    if (!carrier || !(internal || carrier.senderId === senderId)) return false
+    const id = await messageIds.findQuotation(messageId, carrier)
     if (!id) return false
     this.setMessageId(id)
     this.quotation = { id, speakerId: carrier.senderId ?? userId, text: carrier.linked }
@@ -313,6 +318,7 @@ export class MessageReceiver extends BaseStore {
       this.quotation,
     )
     this.setMessageId(id)
+    this.hasContent = true
     this.noteBringer()
     this.items.releaseContents()
     const { communicationStore, userId } = this._session
