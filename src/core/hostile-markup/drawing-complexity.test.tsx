@@ -26,10 +26,14 @@ const encoded = encodeURIComponent(draw(bomb))
 const mask = (id: string, content: string) => `<mask id="${id}">${content}</mask>`
 const embed = (drawing: string) => `<image href="data:image/svg+xml,${encodeURIComponent(drawing)}"/>`
 const toBase64 = (text: string | Uint8Array) => Buffer.from(text).toString('base64')
+const ECG = times(
+  12,
+  lead =>
+    `<polyline fill="none" stroke="#000" points="${times(8000, i => `${i / 40},${lead * 12 + (i % 300 ? i % 2 : 9)} `)}"/>`,
+)
 const utf16 = (text: string) => new Uint8Array(Uint16Array.from(`\ufeff${text}`, letter => letter.charCodeAt(0)).buffer)
 
 it.each([
-  ['a map of 100000 lines', times(100_000, i => `<path d="M${i} 0L9 9" style="fill:#ff0"/>`)],
   ['a strip of 400000 points', `<polyline points="${'1.25,150.5 '.repeat(400_000)}"/>`],
   [
     'a page of letters that are drawn once',
@@ -79,9 +83,9 @@ it.each([
     times(2000, i => `<foreignObject><div ${PAGE} style="display:table-cell"><p>${i}</p></div></foreignObject>`),
   ],
   [
-    'a map with a style for each colour',
+    'a map of 100000 lines with a style for each colour',
     `<style>${times(300, i => `.st${i}, .all{fill:#ff0;stroke:#000;stroke-width:2;font-family:'MyriadPro'}`)}</style>` +
-      times(50_000, i => `<path class="st${i % 300}" d="M0 0L9 9"/>`),
+      times(100_000, i => `<path class="st${i % 300}" d="M0 0L9 9"/>`),
   ],
   [
     'a diagram with the styles of its program',
@@ -94,22 +98,15 @@ it.each([
     ['[', '(', 'a', '"', 'a;', 'url(', ' ', '/*'].map(sign => `<style>${sign.repeat(500_000)} b{}</style>`).join(''),
   ],
   [
-    'a plot of 25000 marks',
-    `<defs><path id="m" d="M0 3C1 3 3 2 3 0S1-3 0-3z" style="stroke:#00f"/></defs>` +
-      times(25_000, i => `<use xlink:href="#m" x="${i % 300}" y="${i % 150}" style="fill:#00f"/>`),
+    'a plot of 5000 marks of six lines',
+    `<defs>${group('m', '<path d="M0 3C1 3 3 2 3 0S1-3 0-3z" style="stroke:#00f"/>'.repeat(6))}</defs>` +
+      times(5000, i => `<use xlink:href="#m" x="${i % 300}" y="${i % 150}" style="fill:#00f"/>`),
   ],
   [
     'a plan of lines in another measure',
     `<g transform="matrix(.01 0 0-.01 0 150)" stroke="#000" stroke-width="5">${times(25_000, i => `<path d="M${i} ${i % 999}l300 200a9 9 0 01-9-9"/>`)}</g>`,
   ],
-  [
-    'an ECG of 12 leads',
-    times(
-      12,
-      lead =>
-        `<polyline fill="none" stroke="#000" points="${times(8000, i => `${i / 40},${lead * 12 + (i % 300 ? i % 2 : 9)} `)}"/>`,
-    ),
-  ],
+  ['an ECG of 12 leads', ECG],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)
@@ -242,6 +239,8 @@ it.each([
     ['the measure of the drawing', '<rect width="300" height="150"/>'],
     ['a part of it', '<rect width="100%" height="100%"/>'],
     ['a transform', '<path transform="scale(99)" d="M0 0h9v9"/>'],
+    ['a transform that browsers leave out', `<path transform="scale(${'.01 '.repeat(12)})" d="M0 0h300v150"/>`],
+    ['a transform that nobody knows', '<path transform="constructor(1)" d="M0 0h300v150"/>'],
     ['a line', '<path stroke="#000" stroke-width="300" d="M0 0h9v9"/>'],
     ['a style', '<path style="transform:scale(99)" d="M0 0h9v9"/>'],
     ['where it goes on', '<path d="M0 0l150 75m0 0l150 75v-9"/>'],
@@ -257,6 +256,11 @@ it.each([
   ['levels behind signs that seem to end them', `${'<g id="/>">'.repeat(1000)}${'</g>'.repeat(1000)}`],
 ])('%s without number are not', async (_, content) => {
   expect(await check(draw(content))).toBe(true)
+})
+
+it('draws an ECG also where it is stretched to fill its place', async () => {
+  const stretched = draw(ECG).replace('<svg', '<svg viewBox="0 0 300 150" preserveAspectRatio="none"')
+  expect(await check(stretched)).toBe(false)
 })
 
 it('reads a drawing in the encoding that the browser finds', async () => {

@@ -30,15 +30,8 @@ const LENGTH = /^\s*[-+]?(?:\d+(?:\.\d+)?|\.\d+)(?:e[-+]?\d+)?(?:px)?\s*$/i
 const COUNTS: Record<string, number> = { m: 2, l: 2, h: 1, v: 1, c: 6, s: 4, q: 4, t: 2, a: 7 }
 
 const TRANSFORMS = /^(\s*(,\s*)?\w+\s*\([^()]+\))+\s*$/i
-/** How many numbers each may have. */
-const TRANSFORM_COUNTS: Record<string, string> = {
-  matrix: '6',
-  rotate: '13',
-  scale: '12',
-  skewX: '1',
-  skewY: '1',
-  translate: '12',
-}
+/** With how many numbers browsers heed each. */
+const TRANSFORM = /^(matrix 6|rotate [13]|(scale|translate) [12]|skew[XY] 1)$/
 
 /** Looked for as if they stood in a style. */
 const STYLES = /^(filter|font-size|mask|opacity|stroke-miterlimit|stroke-width|vector-effect)$/
@@ -48,6 +41,8 @@ const LONG_CORNERS = /stroke-miterlimit\s*:(?!\s*(\d|10)(\.\d*)?\s*([;}]|$))/i
 /** With these, what attributes say of sizes doesn't hold. */
 const SCALING = /\\|(^|[^\w-])(-\w+-)?(all|offset[\w-]*|perspective|scale|transform|zoom)\s*:/i
 const SIZING = /(^|[^\w-])(d|height|r|rx|ry|width)\s*:/i
+/** As wide however small the drawing is shown. */
+const FIXED = /non-scaling/i
 /** What is inside is drawn with them, too. */
 const INHERITED = /^(fill|marker.*|stroke|--.*)$/
 /** What is inside is drawn apart first. */
@@ -84,7 +79,7 @@ const multiply = ([a, b, c, d]: Matrix, [e, f, g, h]: Matrix): Matrix => [
 ]
 
 function readTransform(name: string, numbers: number[]): Matrix {
-  if (!TRANSFORM_COUNTS[name]?.includes(String(numbers.length))) return UNKNOWN
+  if (!TRANSFORM.test(`${name} ${numbers.length}`)) return UNKNOWN
   const [a, b, c, d] = numbers
   const angle = (a * Math.PI) / 180
   if (name === 'translate') return [1, 0, 0, 1]
@@ -231,7 +226,7 @@ function readView(element: Element): [number, number] | null {
 }
 
 function readRootView(root: Element): [number, number] {
-  if (/slice|none/.test(root.getAttribute('preserveAspectRatio') ?? '')) return [Number.NaN, Number.NaN]
+  if (/slice/.test(root.getAttribute('preserveAspectRatio') ?? '')) return [Number.NaN, Number.NaN]
   const read = (name: string, usual: number) => {
     const value = root.getAttribute(name) ?? '%'
     return value.includes('%')
@@ -256,7 +251,11 @@ export class PaintedArea {
   private readonly css: string
   private readonly facts = new Map<Element, Facts>()
   private readonly around = new Map<Element, Pick<State, 'stroke' | 'font'>>()
+  // Asked for each part: fonts make styles as long as books.
   private readonly stroke: number
+  private readonly font: number
+  private readonly isFixed: boolean
+  private readonly isPageOpen: boolean
   private readonly shades: number
   private readonly isResized: boolean
   private readonly hasNames: boolean
@@ -271,6 +270,9 @@ export class PaintedArea {
       Array.from(root.getElementsByTagName('*'), e => (e.localName === 'style' ? e.textContent : '')).join('\n'),
     )
     this.stroke = readStroke(this.css, 0)
+    this.font = readFont(this.css, FONT)
+    this.isFixed = FIXED.test(this.css)
+    this.isPageOpen = /overflow|<!ENTITY/.test(text)
     this.isResized = SIZING.test(this.css)
     this.isLayered = LAYERS.test(this.css)
     this.hasNames = /#/.test(text) && /href|url\(|[&\\]/i.test(text)
@@ -299,7 +301,7 @@ export class PaintedArea {
     const matrix: Matrix = isKnown ? [scale, 0, 0, scale] : UNKNOWN
     const stroke = /stroke|[&\\]/i.test(this.text) ? 1 : 0
     this.painted = 0
-    return this.draw(this.root, { matrix, stroke, font: readFont(this.css, FONT), page: 0, isClip: false, named: [] })
+    return this.draw(this.root, { matrix, stroke, font: this.font, page: 0, isClip: false, named: [] })
   }
 
   private *draw(element: Element, above: State, user?: Element): Generator<void> {
@@ -357,7 +359,7 @@ export class PaintedArea {
   private readAround(target: Element): Pick<State, 'stroke' | 'font'> {
     let around = this.around.get(target)
     if (around) return around
-    around = { stroke: 1, font: readFont(this.css, FONT) }
+    around = { stroke: 1, font: this.font }
     for (let part: Element | null = target; part; part = part.parentElement) {
       const css = this.readCss(part)
       around = { stroke: Math.max(around.stroke, readStroke(css, 0)), font: readFont(css, around.font) }
@@ -414,7 +416,7 @@ export class PaintedArea {
   private addShape(element: Element, state: State, shape: Outline, css: string) {
     const [a, b, c, d] = state.matrix
     const stroke = Math.max(this.stroke, state.stroke) * CORNER
-    const fixed = /non-scaling/.test(css + this.css) ? stroke / MIN_SIDE : 0
+    const fixed = this.isFixed || FIXED.test(css) ? stroke / MIN_SIDE : 0
     const [width, height] =
       this.isResized || SIZING.test(css) ? [Number.NaN, 0] : [shape.width + stroke, shape.height + stroke]
     const across = clip(Math.abs(a) * width + Math.abs(c) * height + fixed)
@@ -426,7 +428,7 @@ export class PaintedArea {
     if (element.localName === 'image') this.painted += Math.max(across, down) * (this.names.countPainted(element) - 1)
     for (const named of state.named)
       this.drawNamed(named, state, /^marker(-mid)?$/.test(named.name) ? shape.edges + 2 : 1)
-    if (element.localName === 'foreignObject') state.page = /overflow|<!ENTITY/.test(this.text) ? 1 : area
+    if (element.localName === 'foreignObject') state.page = this.isPageOpen ? 1 : area
     const sides = state.stroke ? 2 : 1
     const edges = sides * clip(Math.abs(b) * shape.across + Math.abs(d) * shape.down, shape.edges)
     this.painted += edges / EDGES + (edges / CROSSING_EDGES) ** 2
