@@ -378,17 +378,29 @@ it('a preview of what somebody else has sent is not taken', async () => {
   expect(await previewOf(ben, ANNA, file)).toBeUndefined()
 })
 
-it("who asks for somebody else's message before it is there brings no picture for it", async () => {
-  const file = await makeFile(5, 1, 'by Anna')
-  const { id, release } = await hold(() => anna.write([BEN], [file]))
-  const { ask, sendSegment } = forge(world, clara, ben)
-  await ask(id, [`${file.hash}-thumb`])
-  release()
-  await world.until(() => ben.holds(file))
-  await sendSegment(`${file.hash}-thumb`, 0, new TextEncoder().encode('by Clara'))
-  await world.settle()
-  for (const device of [ben, phone]) expect(await previewOf(device, ANNA, file)).toBe('by Anna')
-})
+it.each(['asks for', 'quotes'])(
+  "who %s somebody else's message before it is there brings no picture for it",
+  async begins => {
+    const file = await makeFile(5, 1, 'by Anna')
+    const { id, release } = await hold(() => anna.write([BEN], [file]))
+    const { ask, say, sendSegment } = forge(world, clara, ben)
+    const isQuoted = begins === 'quotes'
+    if (isQuoted) {
+      const carrier = makePayload({ senderId: CLARA, linkedId: id })
+      await ask(carrier.message.id)
+      await say(PeerMessageType.MessageContent, { payload: carrier })
+    }
+    await ask(id, [`${file.hash}-thumb`], isQuoted)
+    const { eHtml } = (await anna.read(id))!
+    if (isQuoted)
+      await say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: ANNA, eHtml }, [file], true) })
+    release()
+    await world.until(() => ben.holds(file))
+    await sendSegment(`${file.hash}-thumb`, 0, new TextEncoder().encode('by Clara'))
+    await world.settle()
+    for (const device of [ben, phone]) expect(await previewOf(device, ANNA, file)).toBe('by Anna')
+  },
+)
 
 it("who asks for somebody else's message before it is there brings no quotation for it", async () => {
   const linkedId = randomUUID()

@@ -48,7 +48,7 @@ export class ItemReceiver {
     const { speakerId, messageId } = this.receiver
     const senderId = speakerId === userId ? null : speakerId
     // Who quotes a message that is here itself adds nothing to it.
-    if (isStored && !(await this.isSpeakersOwn())) return {}
+    if (isStored && !(await this.isSpeakersOwn(messageId))) return {}
     if (!isStored) this.releaseContents = await db.Message.holdContents(itemHashes.map(getFileHash))
     const items = await Promise.all(
       itemHashes.map(async itemHash => {
@@ -114,17 +114,17 @@ export class ItemReceiver {
     await this.files.demandRoom(Math.min(FILE_SEGMENT_SIZE, ...sizes.map(size => Math.max(size, 0))))
   }
 
-  private async isSpeakersOwn(): Promise<boolean> {
-    const { messageId, speakerId, _transceiver } = this.receiver
-    const message = await this.session.db.Message.read.single(messageId)
-    const isUser = _transceiver.internal && speakerId === this.session.userId
-    return isUser || !!message?.child || message?.senderId === speakerId
+  /** Also true for a message that is here as a quotation only. */
+  private async isSpeakersOwn(messageId: string): Promise<boolean> {
+    const { speakerId, _transceiver } = this.receiver
+    if (_transceiver.internal && speakerId === this.session.userId) return true
+    const authors = await this.session.db.Message.read.authorsIds([messageId])
+    return !authors.has(messageId) || authors.get(messageId) === speakerId
   }
 
   openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
     this.segment = null
     if (!this.absentHashes.has(fileHash)) throw new Misfit(`${fileHash} was not asked for`)
-    if (!this.receiver.hasContent) throw new Misfit('The message has to come first')
     if (this.waiting.length > 1) throw new Misfit(`Nothing has asked for segment ${segment} yet`)
     this.receivingFileHash = fileHash
     const record = this.session.db.File.read.ofMessage(this.receiver.messageId, getFileHash(fileHash))
@@ -154,6 +154,8 @@ export class ItemReceiver {
     this.receiver.logLine('Segment')
     const record = await open.record
     if (!record) throw new Error(`The message has no file ${open.fileHash}`)
+    // Since this was asked for, somebody else's message may have come to stand there: its files and pictures are theirs.
+    if (!(await this.isSpeakersOwn(record.messageId))) throw new Error(`Somebody else brings ${open.fileHash}`)
     if (isThumb(open.fileHash)) await this.saveThumb(open, record)
     else await this.saveSegment(open, record)
   }

@@ -67,8 +67,6 @@ export class MessageReceiver extends BaseStore {
   private readonly silenceTimer = setInterval(() => this.checkSilence(), SILENCE_CHECK_MS)
   /** Where the message is stored here. */
   messageId: string
-  /** It is here. Until then somebody else's may take its place, whose files are not for this sender to bring. */
-  hasContent = false
   private quotation: Quotation | null = null
 
   constructor(
@@ -150,7 +148,6 @@ export class MessageReceiver extends BaseStore {
       await this._session.communicationStore.records.forgetDeletion(this.request.messageId)
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())
-    this.hasContent = content
     if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuseDelivery()
     const files = isWanted ? await this.items.findAbsentItems(filesHashes, content) : {}
     const isComplete = content && !this.items.absentHashes.size
@@ -318,7 +315,6 @@ export class MessageReceiver extends BaseStore {
       this.quotation,
     )
     this.setMessageId(id)
-    this.hasContent = true
     this.noteBringer()
     this.items.releaseContents()
     const { communicationStore, userId } = this._session
