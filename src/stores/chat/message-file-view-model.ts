@@ -145,9 +145,8 @@ export class MessageFileViewModel extends BaseStore {
       return null
     }
     const blob = await MediaService.getBlobFromUrl(url)
-    if (!blob) return url
     release(url)
-    const drawing = await openDrawing(blob)
+    const drawing = blob && (await openDrawing(blob))
     return drawing && URL.createObjectURL(drawing)
   }
 
