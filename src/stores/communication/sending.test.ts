@@ -385,6 +385,7 @@ async function mailWithoutFile() {
   return async () => {
     disk.set(`2030-01-01/${fileId}`, new Blob(['images']))
     await db.File.update.dir(record, '2030-01-01')
+    return { ...record, dir: '2030-01-01' }
   }
 }
 
@@ -402,6 +403,31 @@ it.each([
   expect(post.mock.calls.map(([{ attachments }]) => attachments.map(({ name }) => name))).toEqual([
     ['scan.png', 'ct.zip'],
   ])
+  post.mockRestore()
+})
+
+it('what is passed on leaves neither by mail nor by copy before it is checked', async () => {
+  const post = vi.spyOn(RestApi, 'sendMessageOnEmail').mockClear()
+  const bringFile = await mailWithoutFile()
+  const file = await bringFile()
+  const { uncheckedFiles } = session.db
+  await uncheckedFiles.set(file, true)
+  const look = vi.spyOn(uncheckedFiles, 'findDir')
+  await lookAgain()
+  await vi.waitUntil(() => look.mock.results.length)
+  const read = vi.mocked(MediaService.getBlobFromUrl).mockClear()
+  const copy = async () => {
+    await session.editorStore._editorFilesStore.takeOver({ id: file.id, name: file.name })
+    return read.mock.calls.length
+  }
+  expect([await copy(), post.mock.calls]).toEqual([0, []])
+
+  await uncheckedFiles.set(file, false)
+  await lookAgain()
+  await settle()
+  expect(post).toHaveBeenCalledOnce()
+  read.mockClear()
+  expect(await copy()).toBe(1)
   post.mockRestore()
 })
 

@@ -386,7 +386,8 @@ export class EditorFilesStore extends BaseStore {
   private async findStored(id: string): Promise<FileSource | null> {
     const { db } = this._session
     const record = await db.File.read.single(id)
-    const address = record?.dir ? await db.files.getFileUrl(record.dir, record.hash) : undefined
+    const dir = record && (await db.uncheckedFiles.findDir(record))
+    const address = dir ? await db.files.getFileUrl(dir, record.hash) : undefined
     if (!record || !address) return null
     const { name, size, type, dicomMetadata, thumb } = record
     return { address, name, size, type, hasPicture: thumb !== ThumbKind.None, isSeries: Boolean(dicomMetadata) }

@@ -31,7 +31,11 @@ const files = {
 }
 const record = { dir: 'day', name: 'image.jpg', type: 'text/plain', thumb: ThumbKind.None }
 const session = {
-  db: { files, File: { read: { single: async (id: string) => ({ ...record, id, hash: id }) } } },
+  db: {
+    files,
+    File: { read: { single: async (id: string) => ({ ...record, id, hash: id }) } },
+    uncheckedFiles: { findDir: async () => record.dir },
+  },
   userSettingsStore: { oGenerateThumb: false, oAskGeneratePreview: false },
   selectionStore: {},
   viewerStore: { leaveDraft: async () => true },

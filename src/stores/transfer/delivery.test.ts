@@ -307,12 +307,14 @@ it('an archive that its reader can not check is not here, until the check comes 
     return [file.oExist, file.oDir !== null, !!(await getChatSource(ben.session.db, record, 1)).srcs[0]]
   }
   expect([ben.holds(archive), await look()]).toEqual([true, [false, false, false]])
+  const arrive = vi.spyOn(ben.session.communicationStore.incomingFiles, 'onArrival' as never)
 
   digest.mockRestore()
   world['follow'](MediaService, 'getSha256FromBlob', MediaService.getSha256FromBlob)
   await world.settle()
   await vi.waitUntil(() => file.oExist)
   expect(await look()).toEqual([true, true, true])
+  expect(arrive).toHaveBeenCalled() // mails may wait for it
 })
 
 it('an archive of images is known by its images', async () => {

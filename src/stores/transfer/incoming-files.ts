@@ -204,6 +204,7 @@ export class IncomingFiles {
     const found = await readBack(files, record)
     if (found !== hash) await files.deleteFile(dir, hash)
     await this.db.uncheckedFiles.set(record, false)
+    if (found === hash) this.onArrival()
     return found === hash
   }
 
