@@ -90,7 +90,12 @@ export type ChatRecord = {
 export type CallHistory = Record<string, { type: CallHistoryEventType; time: number }[]>
 
 /** Whose text is meant, and which: an author can tell different people different things under one id. */
-export type TextName = { senderId: string; digest: string }
+export type TextName = {
+  senderId: string
+  digest: string
+  /** How its files looked to whoever names it: see `getLook`. Earlier versions don't tell. */
+  looks?: readonly string[]
+}
 
 export type MessageRecord = {
   id: string

@@ -9,6 +9,7 @@ import { readPlayingTime } from 'src/storage/media/playing-times'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
+import { getLook } from '../communication/file-look'
 import type { SessionStore } from '../session/session-store'
 
 type FileFacts = { dir: string | null; thumbnail: string | null; exists: boolean }
@@ -24,6 +25,8 @@ export class MessageFileViewModel extends BaseStore {
   @observable accessor oDir: string | null = null
   /** Address of the preview. */
   @observable accessor oThumbnail: string | null = null
+  /** Whoever answers it has seen another preview, or another series: only its name is what they have answered. */
+  @observable accessor oLooksOther = false
   @observable accessor oExist = false
   @observable accessor oExistSegments = 0
   @observable accessor oReceiving = false
@@ -37,6 +40,7 @@ export class MessageFileViewModel extends BaseStore {
     data: FileRecord,
     readonly el: HTMLElement,
     readonly _session: SessionStore,
+    private readonly looks?: readonly string[],
   ) {
     super(data.id)
     this.data = { ...data }
@@ -88,9 +92,15 @@ export class MessageFileViewModel extends BaseStore {
     this.data.dir = (await this.db.File.read.single(this.data.id))?.dir || this.data.dir
   }
 
-  private readPreview(dir: string): Promise<string | null> | null {
+  private async readPreview(dir: string): Promise<string | null> {
     const { hash, thumb, attachmentType } = this.data
-    return dir ? MessageFileViewModel.getFilePreview(this.db, dir, hash, thumb, attachmentType) : null
+    const preview = dir ? await MessageFileViewModel.getFilePreview(this.db, dir, hash, thumb, attachmentType) : null
+    const isAwaited = !preview && thumb === ThumbKind.Thumb
+    if (!this.looks || isAwaited || this.looks.includes(await getLook(this.db.files, { ...this.data, dir })))
+      return preview
+    release(preview)
+    runInAction(() => (this.oLooksOther = true))
+    return null
   }
 
   @bind async handleThumbReceived(): Promise<void> {

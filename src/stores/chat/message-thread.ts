@@ -16,7 +16,7 @@ export class MessageThread {
 
   constructor(
     private readonly message: MessageViewModel,
-    private readonly show: (record: MessageRecord) => MessageViewModel,
+    private readonly show: (record: MessageRecord, answer: MessageViewModel) => MessageViewModel,
   ) {}
 
   private async whileLoading(work: () => Promise<unknown>) {
@@ -50,7 +50,7 @@ export class MessageThread {
       if (this.message.destroyed || load !== this.loads) return
       if (!record) return this.awaitMessage(id)
       if (this.absentId === id) this.awaitMessage(null)
-      const child = this.show(record)
+      const child = this.show(record, this.oMessages.at(-1) ?? this.message)
       registration?.message(true, child)
       this.setMessages([...this.oMessages, child])
       id = deep ? record.linkedId : undefined

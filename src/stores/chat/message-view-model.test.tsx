@@ -5,6 +5,7 @@ import { DeliverStatus, MessageType } from 'src/core/records/message-enums'
 import { ListType } from 'src/core/records/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { getLook } from '../communication/file-look'
 import { ANNA, BEN, makeId } from '../contacts/test-contacts'
 import { OWN_ID, startChat, type TestChat } from './test-chat'
 
@@ -77,6 +78,26 @@ describe('the thread under a message', () => {
     expect(read(message)).toBe('other')
     test.chat.handleLinkChange(id, 'meant')
     await vi.waitFor(() => expect(read(message)).toBe('meant'))
+  })
+
+  it('shows no file as another one than each answer was given to', async () => {
+    const place = { eHtml: '<span data-file="f"></span>' }
+    const file = { id: 'f', hash: 'a', type: 'text/plain', thumb: ThumbKind.None, attachmentType: AttachmentType.Text }
+    const look = await getLook(test.db.files, { ...file, dir: 'day' })
+    const answer = (looks?: string[]) => ({ linkedId: 'question', linked: { senderId: ANNA, digest: '', looks } })
+    await test.store({ id: 'question', senderId: ANNA, createdAt: 1, ...place }, undefined, [file])
+    await test.store({ id: 'old', createdAt: 2, ...answer() })
+    await test.store({ id: 'same', createdAt: 3, ...answer([look]) })
+    await test.store({ id: 'other', createdAt: 4, ...answer(['b']) })
+    await test.store({ id: 'last', createdAt: 5, linkedId: 'other' })
+    await (await open()).toggleThreadOpened()
+    const findTiles = () =>
+      test.chat.oResults!.messages.flatMap(({ data, oChildMessages }) =>
+        oChildMessages.flatMap(({ oFilesMap }) => [...oFilesMap.values()].map(tile => ({ answerId: data.id, tile }))),
+      )
+    await vi.waitUntil(() => findTiles().filter(({ tile }) => tile.oDir).length === 4)
+    const others = findTiles().filter(({ tile }) => tile.oLooksOther)
+    expect(others.map(({ answerId }) => answerId)).toEqual(['last', 'other'])
   })
 
   it('holds nothing twice when it is read anew while it is read', async () => {

@@ -78,7 +78,8 @@ export class MessageViewModel extends BaseStore {
 
   private readonly thread = new MessageThread(
     this,
-    record => new MessageViewModel(null, record, this._session, this.registration, true, false, this),
+    (record, { data }) =>
+      new MessageViewModel(null, record, this._session, this.registration, true, false, this, data.linked?.looks),
   )
   readonly loadChildren = this.thread.load
   readonly loadAbsentChildren = this.thread.loadAbsent
@@ -103,6 +104,8 @@ export class MessageViewModel extends BaseStore {
     readonly isChild = false,
     readonly isLinked = false,
     readonly parentMessage: MessageViewModel | null = null,
+    /** How its files looked to whoever answers it here. */
+    private readonly looks?: readonly string[],
   ) {
     super(`Message-${record.id.slice(0, 3)}`)
     const { read, caStage, ...data } = record
@@ -281,7 +284,7 @@ export class MessageViewModel extends BaseStore {
     const places = findFilePlaces(content)
     const files = records.flatMap(record => {
       const place = places.get(record.id)
-      return place ? [new MessageFileViewModel(place.order, record, place.el, this._session)] : []
+      return place ? [new MessageFileViewModel(place.order, record, place.el, this._session, this.looks)] : []
     })
     const replaced = this.files
     this.setContent(new Map(files.map(file => [file.data.id, file])), findLinks(content))

@@ -1,9 +1,13 @@
 import { bind } from 'src/core/base/decorators'
+import { workSideBySide } from 'src/core/concurrency/side-by-side'
 import { MessageType } from 'src/core/records/message-enums'
 import type { MessageRecord, TextName } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { bindId, getTextDigest, getWireId } from './bound-ids'
 import type { DeletedMessages } from './deleted-messages'
+import { getLook } from './file-look'
+
+const SIDE_BY_SIDE = 10
 
 /** Says which stored message an id from another device means: whoever names an id speaks of their own message only. */
 export class MessageIds {
@@ -30,8 +34,13 @@ export class MessageIds {
   @bind async nameText(id: string): Promise<TextName | undefined> {
     const message = await this.read(id)
     if (!message || message.type === MessageType.Deleted) return undefined
-    const files = await this.session.db.File.read.byMessageId(id)
-    return { senderId: this.authorOf(message), digest: await getTextDigest(message, files) }
+    const { db } = this.session
+    const files = await db.File.read.byMessageId(id)
+    const looks = workSideBySide(files, SIDE_BY_SIDE, async file =>
+      getLook(db.files, { ...file, dir: await db.uncheckedFiles.findDir(file) }),
+    )
+    const [digest, ...seen] = await Promise.all([getTextDigest(message, files), ...looks])
+    return { senderId: this.authorOf(message), digest, looks: seen }
   }
 
   /** Of a message that stands for itself, whether it is here or still to come. */

@@ -86,7 +86,7 @@ export function findRefusal(
   maxCharactersCount: number,
   ownId: string,
 ): string | null {
-  const { child, message, files, receivers } = payload
+  const { child, message, files, receivers, linked } = payload
   if (message.linkedId === message.id) return 'it links to itself'
   if (holdsUp(message.eHtml ?? '')) return 'its markup would hold up the app'
   if (message.type === MessageType.Call && isTooLong(message.cHistory ?? {})) return 'its call would hold up the app'
@@ -95,7 +95,9 @@ export function findRefusal(
   if (!child && !receivers.some(({ contactId }) => contactId === ownId)) return 'it is for somebody else'
   if (!child && message.id.startsWith(SELF_MESSAGE_PREFIX)) return 'it poses as a note of the user'
   if (isTextTooLong(message.eHtml ?? '', maxCharactersCount)) return 'its text is too long'
-  if (Math.max(files.length, receivers.length, countCards(message)) > MAX_ITEMS) return 'it has too many parts'
+  const looksCount = linked?.looks?.length ?? 0
+  if (Math.max(files.length, receivers.length, looksCount, countCards(message)) > MAX_ITEMS)
+    return 'it has too many parts'
   // Of one content the largest counts, whichever of them will be asked for.
   const contents = new Map([...files].sort((a, b) => a.size - b.size).map(file => [file.hash, file]))
   if (getSizeErrors(contents.values(), { qmail: MAX_ATTACHMENT_SIZE / MB }).length) return 'its files are too large'

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it, vi } from 'vitest'
-import { PDF_MIME } from 'src/core/media/file-types'
+import { PDF_MIME, ThumbKind } from 'src/core/media/file-types'
 import { ComAccessStage, MessageType } from 'src/core/records/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/records/record-enums'
+import { MessageFileViewModel } from '../chat/message-file-view-model'
 import { getTextDigest } from '../communication/bound-ids'
 import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
-import { makeFile, setUpWorld, type TestDevice, type TestFile, type TestWorld } from './test-delivery'
+import { makeFile, placeFiles, setUpWorld, type TestDevice, type TestFile, type TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
 
 const [ANNA, BEN, CLARA, DORA] = ['1000000000000001', '2000000000000002', '3000000000000003', '4000000000000004']
@@ -196,6 +197,33 @@ it.each([
     const files = await device.db.File.read.byMessageId(answer.linkedId!)
     expect(files).toMatchObject([{ hash: file.hash, type: file.type, name: 'file' }])
   }
+})
+
+it.each([
+  ['the preview that was answered', '5 mg', 'blob:'],
+  ['no other one that its author has sent', '50 mg', ''],
+])('under an agreement to a file stands %s', async (_, other, address) => {
+  const [file, told] = [await makeFile(5, 1, '5 mg'), await makeFile(5, 1, other)]
+  const html = placeFiles('May he have this?', [file])
+  const id = await clara.write([DORA], [file], { html })
+  await world.settle()
+  const payload = makePayload({ id, senderId: CLARA, eHtml: html }, [{ ...told, id: file.id }])
+  payload.files[0].thumb = ThumbKind.Thumb
+  const { ask, say, sendSegment } = forge(world, clara, ben)
+  await ask(id, [`${file.hash}-thumb`, file.hash])
+  await say(PeerMessageType.MessageContent, { payload })
+  await sendSegment(`${file.hash}-thumb`, 0, new TextEncoder().encode(other))
+  await sendSegment(file.hash, 0, file.bytes)
+  await world.settle()
+  await dora.write([BEN], [], { html: 'Agreed', linkedId: id })
+  await world.settle()
+
+  const [{ linkedId, linked }] = await readFrom(ben, DORA)
+  expect(linkedId).toBe(id)
+  const [record] = await ben.db.File.read.byMessageId(id)
+  const tile = new MessageFileViewModel(0, record, {} as HTMLElement, ben.session, linked?.looks)
+  await tile.initialize()
+  expect([tile.oThumbnail?.slice(0, 5) ?? '', tile.oLooksOther]).toEqual([address, !address])
 })
 
 it('an own device that was told something else delivers what the user has agreed to', async () => {

@@ -86,7 +86,7 @@ const dicomMetadata = (value: unknown) => readClocks(seriesFacts(value))
 
 const readContent: Read<MessageContentPayload> = record({
   child: flag,
-  linked: optional(record({ senderId: userId, digest: fileHash })),
+  linked: optional(record({ senderId: userId, digest: fileHash, looks: optional(list(fileHash)) })),
   message: record({
     id: itemId,
     type: oneOf<MessageType>(MessageType),

@@ -49,6 +49,14 @@ it('a series on its way says once whose it is, and which one; other files say th
   expect(show(Image, 'wound.png', {}, {}).textContent).toBe('wound.png')
 })
 
+it('what was answered with another look is known by the name of its file alone', () => {
+  const series = { patientName: 'WEBER, HANNA', modality: 'CT', seriesDescription: '50 mg' }
+  const state = { oExist: true, oThumbnail: null, cShowDicomMetadata: false, oLooksOther: true }
+  const tile = show(MedicalImage, 'series.zip', { dicomMetadata: series }, state)
+  expect(tile.textContent).toBe('series.zip')
+  expect(tile.outerHTML).not.toContain('50 mg')
+})
+
 it.each([
   ['a voice message', Audio, { oExist: true, oPlayingTime: 67_400 }, '01:07', 150],
   ['a film', Video, { oExist: true, oPlayingTime: 67_400 }, '01:07', 300],

@@ -28,8 +28,8 @@ export const FilePreview = observer(function FilePreview() {
   const { openInViewer } = useMessage()
   const file = useMessageFile()
   const slot = useSlot(file.el)
-  const { data, oThumbnail, oExist, oPlayingTime, cShowDicomMetadata } = file
-  const picture = getPicture(data, oThumbnail, Environment.isIosApp)
+  const { data, oThumbnail, oExist, oPlayingTime, oLooksOther, cShowDicomMetadata } = file
+  const picture = oLooksOther ? null : getPicture(data, oThumbnail, Environment.isIosApp)
   const src = picture && 'src' in picture ? picture.src : null
   const { width, height } = getTileSize(data.attachmentType, src, communicationStore.cGridResolution)
   const progress = getProgress(data.size, file)
@@ -74,7 +74,7 @@ export const FilePreview = observer(function FilePreview() {
         {(oExist || file.oReceiving) && (
           <button
             type="button"
-            aria-label={nameFile(data)}
+            aria-label={nameFile(oLooksOther ? { name: data.name } : data)}
             className={styles.press}
             onPointerEnter={() => void viewerStore.prepare(data)}
             onClick={open}

@@ -37,7 +37,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
   const t = useTranslation()
   const { chatStore } = useSession()
   const message = useMessage()
-  const { data, el, oDir, oExist } = useMessageFile()
+  const { data, el, oDir, oExist, oLooksOther } = useMessageFile()
   const { saveFile, saveAllFiles } = chatStore._chatFileSaveStore
   const size = describeFileSize(data.size)
   const icon = MessageFileViewModel.getFileIcon(data.attachmentType, data.dicomMetadata?.sopClassType)
@@ -61,7 +61,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
     <PopupActions
       className={className}
       openerIcon={icon}
-      openerTooltipText={nameFile(data)}
+      openerTooltipText={nameFile(oLooksOther ? { name: data.name } : data)}
       openerClassName={styles.opener}
     >
       {() => (
