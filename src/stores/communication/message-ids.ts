@@ -36,9 +36,8 @@ export class MessageIds {
     if (!message || message.type === MessageType.Deleted) return undefined
     const { db } = this.session
     const files = await db.File.read.byMessageId(id)
-    const looks = workSideBySide(files, SIDE_BY_SIDE, async file =>
-      getLook(db.files, { ...file, dir: await db.uncheckedFiles.findDir(file) }),
-    )
+    // A preview is seen long before its file is checked.
+    const looks = workSideBySide(files, SIDE_BY_SIDE, file => getLook(db.files, file))
     const [digest, ...seen] = await Promise.all([getTextDigest(message, files), ...looks])
     return { senderId: this.authorOf(message), digest, looks: seen }
   }

@@ -132,6 +132,19 @@ it('an answer is stored with the name of the text that it was written under', as
   expect(await session.db.Message.read.single(answers[0].id)).toMatchObject({ linkedId: id, linked })
 })
 
+it('whoever answers while a file is still checked has seen its preview', async () => {
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockResolvedValue(new Blob(['small']))
+  await openChat('ben')
+  write('Please look')
+  await send()
+  await settle()
+  const [{ id, files }] = await readMessages()
+  const { communicationStore, db } = session
+  const seen = await communicationStore.messageIds.nameText(id)
+  await db.uncheckedFiles.set(files[0], true)
+  expect(await communicationStore.messageIds.nameText(id)).toEqual(seen)
+})
+
 it('two presses send one message, to whom it was written for, whatever is clicked next', async () => {
   await openChat('ben')
   const { hash, id } = write('For Ben')
