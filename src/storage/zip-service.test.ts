@@ -83,6 +83,15 @@ it('refuses an archive whose first entry is encrypted, and only that', async () 
   expect(await ZipService.getMimeType(entries[1])).toBeNull()
 })
 
+it('of an archive that somebody has sent, no endless list of contents is read', async () => {
+  const writer = new ZipWriter(new BlobWriter())
+  const extraField = new Map([[0x9999, new Uint8Array(60_000)]])
+  for (let i = 0; i < 80; i++) await writer.add(`${i}`, undefined, { extraField })
+  const blob = await writer.close()
+  await expect(ZipService.readFromURL(createBlobAddress(blob))).rejects.toThrow('lists more than can be true')
+  expect((await ZipService.readFromBlob(blob)).entries).toHaveLength(80)
+})
+
 it('refuses a name twice and keeps the archive usable', async () => {
   const writer = await ZipService.createWriter()
   await ZipService.addToWriter(writer, { name: 'a', blob: PDF })

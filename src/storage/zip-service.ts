@@ -21,6 +21,9 @@ const sumSizes = (entries: readonly ZipEntry[]) => ({
   compressedSize: entries.reduce((sum, entry) => sum + entry.compressedSize, 0),
 })
 
+/** The library makes objects of an archive's whole list of contents, fifty times its size. That of 40,000 images is shorter. */
+const LONGEST_LIST = 4 * 1024 * 1024
+
 const loadLibrary = () => import('./zip-library')
 
 /** Of an archive that is there, but can't be read now: that says nothing of what it holds. */
@@ -54,12 +57,12 @@ async function createNativeReader(url: string): Promise<Reader<string>> {
 /** Reads ZIP archives and makes new ones. */
 export class ZipService {
   /** Fails with "Zip file is encrypted", where a name leads out of the archive's own folder, and for a bomb. */
-  static async readFromBlob(blob: Blob): Promise<OpenZip> {
+  static async readFromBlob(blob: Blob, longestList = Infinity): Promise<OpenZip> {
     const { BlobReader } = await loadLibrary()
-    return ZipService.open(new BlobReader(blob))
+    return ZipService.open(new BlobReader(blob), longestList)
   }
 
-  /** Reads only the parts that are asked for, unless the server knows no parts. */
+  /** For what others have sent. Reads only the parts that are asked for, unless the server knows no parts. */
   static async readFromURL(url: string): Promise<OpenZip> {
     // By its address the library would take all of it into memory; browsers give no 2 GB that way.
     // Nobody else keeps it: after a wait it may be gone.
@@ -67,21 +70,27 @@ export class ZipService {
     await loadLibrary().catch(cause => {
       throw new Error(ERR_UNREADABLE, { cause })
     })
-    if (stored) return ZipService.readFromBlob(stored)
-    if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url))
+    if (stored) return ZipService.readFromBlob(stored, LONGEST_LIST)
+    if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url), LONGEST_LIST)
     const { HttpReader, ERR_HTTP_RANGE } = await loadLibrary()
     try {
       const options = { forceRangeRequests: true, preventHeadRequest: Environment.isWeb }
-      return await ZipService.open(new HttpReader(url, options))
+      return await ZipService.open(new HttpReader(url, options), LONGEST_LIST)
     } catch (error) {
       const blob = (error as Error).message === ERR_HTTP_RANGE && (await getBlobFromUrl(url))
       if (!blob) throw error
-      return ZipService.readFromBlob(blob)
+      return ZipService.readFromBlob(blob, LONGEST_LIST)
     }
   }
 
-  private static async open(source: Reader<unknown>): Promise<OpenZip> {
+  private static async open(source: Reader<unknown>, longestList: number): Promise<OpenZip> {
     const { ZipReader } = await loadLibrary()
+    const read = source.readUint8Array.bind(source)
+    source.readUint8Array = async (offset, length) => {
+      // Contents are read in smaller pieces.
+      if (length > longestList) throw new Error('The archive lists more than can be true')
+      return read(offset, length)
+    }
     const zipReader = new ZipReader(source, { checkCrc32: true })
     try {
       const entries = await zipReader.getEntries()

@@ -254,6 +254,7 @@ it.each([
   ['levels behind texts that seem to end them', `${'<g><![CDATA[</g>]]>'.repeat(1000)}${'</g>'.repeat(1000)}`],
   ['levels behind orders that seem to end them', `${'<g><?a </g>?>'.repeat(1000)}${'</g>'.repeat(1000)}`],
   ['levels behind signs that seem to end them', `${'<g id="/>">'.repeat(1000)}${'</g>'.repeat(1000)}`],
+  ['selectors', `<style>${'b,'.repeat(5000)}b{fill:inherit}</style>${'<g/>'.repeat(50_000)}`],
 ])('%s without number are not', async (_, content) => {
   expect(await check(draw(content))).toBe(true)
 })
@@ -270,6 +271,9 @@ it('reads a drawing in the encoding that the browser finds', async () => {
   expect(await check(draw(DOT, name('ISO-8859-1')))).toBe(false)
   for (const encoding of ['utf-16', 'ucs-2', 'unicode', 'ISO-8859-1'])
     expect(await check(draw(bomb + repeat('p6'), name(encoding)))).toBe(true)
+  // Each level would read what is inside twice as often.
+  expect(await check(draw(embed(draw(DOT))))).toBe(false)
+  expect(await check(draw(embed(draw(DOT, name('ISO-8859-1')))))).toBe(true)
   const levels = '<g>'.repeat(1000) + '</g>'.repeat(1000)
   expect(await check(draw(levels, `<!DOCTYPE svg SYSTEM "${'</g>'.repeat(1000)}">`))).toBe(true)
   expect(await check(draw(bomb, '<?xml-stylesheet href="data:text/css,g"?>'))).toBe(true)

@@ -54,6 +54,8 @@ const COLOUR = /\b(color|hsla?|hwb|lab|lch|oklab|oklch|rgba?)\([^()]*\)/gi
 const DASHES_PER_ELEMENT = 250
 const MAX_DASHES = 1e6
 const MAX_SELECTIONS = 5e6
+/** Each selector of a list is compared by itself. */
+const LETTERS_PER_SELECTOR = 50
 /** Names only. Others, such as those of links, fit in a browser and not in the copy that is read here. */
 const PLAIN_SELECTOR = /^[\w\s.#*,>+~\u0080-\uffff-]+$/
 
@@ -286,14 +288,16 @@ class Counter {
       const isCostly = (property: Property) =>
         !property[1].includes('#') || countBlurs(property) || this.findNamed(property).length
       if (!properties.some(isCostly)) continue
-      for (const element of this.select(parts.at(-2)?.split(';').at(-1)?.trim())) {
-        this.styles.set(element, [...(this.styles.get(element) ?? []), ...properties])
+      for (const element of this.select(parts.at(-2)?.split(';').at(-1)?.trim(), properties.length)) {
+        const known = this.styles.get(element)
+        if (known) known.push(...properties)
+        else this.styles.set(element, [...properties])
       }
     }
   }
 
-  private select(selector: string | undefined): readonly Element[] {
-    this.selections += this.elements.length
+  private select(selector: string | undefined, properties: number): readonly Element[] {
+    this.selections += this.elements.length * (properties + (selector?.length ?? 0) / LETTERS_PER_SELECTOR)
     if (this.selections > MAX_SELECTIONS) throw new TooMuch()
     // Steps of an animation, and what stands in another rule, can be anybody's.
     if (!selector || /^(from|to)\b/.test(selector) || !PLAIN_SELECTOR.test(selector)) return this.elements
@@ -479,7 +483,10 @@ function findEncodings(bytes: Uint8Array): string[] {
 
 function countDrawing(bytes: Uint8Array, depth: number, pictures: Pictures): Work {
   const read = (encoding: string) => countWork(new TextDecoder(encoding).decode(bytes), depth, pictures)
-  const readings = findEncodings(bytes).map(read)
+  const encodings = findEncodings(bytes)
+  // Twice at each level, the innermost would be read a thousand times.
+  if (depth && encodings.length > 1) throw new TooMuch()
+  const readings = encodings.map(read)
   const most = readings.reduce((most, reading) => (reading.repeats > most.repeats ? reading : most))
   return { ...most, areas: readings.flatMap(({ areas }) => areas) }
 }

@@ -51,10 +51,14 @@ const LAYERS = /(^|[^\w-])(filter|isolation|mask|mix-blend-mode|opacity)\s*:/i
 /** Not numbers where nobody knows. They stay so, whatever is done with them, and count as a whole drawing. */
 type Matrix = readonly [number, number, number, number]
 const UNKNOWN: Matrix = [Number.NaN, Number.NaN, Number.NaN, Number.NaN]
+const PLAIN: Matrix = [1, 0, 0, 1]
 /** What an element says of itself. */
 type Facts = {
   css: string
-  transform: string
+  /** Null where it is that of the element around it. */
+  stroke: number | null
+  fonts: Fonts
+  matrix: Matrix | null
   view: [number, number] | null
   named: readonly Named[]
   shape: Outline | null
@@ -111,14 +115,22 @@ function readStroke(css: string, inherited: number): number {
   return LONG_CORNERS.test(css) ? Number.NaN : widths.length ? Math.max(...widths) : inherited
 }
 
-function readFont(css: string, inherited: number): number {
-  const sizes = Array.from(css.matchAll(FONTS), ([, value]) => {
+/** What letters are at least, and how many times as large as those around them. */
+type Fonts = { size: number; times: number }
+
+function readFonts(css: string): Fonts {
+  const fonts = { size: 0, times: 1 }
+  for (const [, value] of css.matchAll(FONTS)) {
     const [, number, unit] = /(?:^|\s)(\d{1,9}(?:\.\d{0,20})?|\.\d{1,20})(px|pt|em|%|(?=[\s!]|$))/.exec(value) ?? []
-    if (!number) return /\d|\(|large/.test(value) || value.length === 99 ? Number.NaN : 0
-    return Number(number) * (unit === 'pt' ? 4 / 3 : unit === 'em' ? inherited : unit === '%' ? inherited / 100 : 1)
-  })
-  return Math.max(inherited, ...sizes)
+    if (unit === 'em') fonts.times = Math.max(fonts.times, Number(number))
+    else if (unit === '%') fonts.times = Math.max(fonts.times, Number(number) / 100)
+    else if (number) fonts.size = Math.max(fonts.size, Number(number) * (unit === 'pt' ? 4 / 3 : 1))
+    else if (/\d|\(|large/.test(value) || value.length === 99) fonts.size = Number.NaN
+  }
+  return fonts
 }
+
+const enlarge = (font: number, { size, times }: Fonts) => Math.max(size, font * times)
 
 /** Two flags of an arc may stand without a gap. */
 function readArcs(text: string): number[] {
@@ -270,7 +282,7 @@ export class PaintedArea {
       Array.from(root.getElementsByTagName('*'), e => (e.localName === 'style' ? e.textContent : '')).join('\n'),
     )
     this.stroke = readStroke(this.css, 0)
-    this.font = readFont(this.css, FONT)
+    this.font = enlarge(FONT, readFonts(this.css))
     this.isFixed = FIXED.test(this.css)
     this.isPageOpen = /overflow|<!ENTITY/.test(text)
     this.isResized = SIZING.test(this.css)
@@ -334,9 +346,14 @@ export class PaintedArea {
     if (known) return known
     const { localName } = element
     const hasLetters = !isOwn || /^(a|t.*)$/.test(localName)
+    const css = this.readCss(element)
+    const stroke = readStroke(css, -1)
+    const moved = element.getAttribute('transform')
     const facts = {
-      css: this.readCss(element),
-      transform: element.getAttribute('transform') ?? '',
+      css,
+      stroke: stroke === -1 ? null : stroke,
+      fonts: readFonts(css),
+      matrix: moved ? transform(PLAIN, moved) : null,
       view: readView(element),
       named: this.hasNames ? this.names.listNamed(element) : [],
       shape: isOwn && SHAPE.test(localName) ? measureShape(element) : null,
@@ -362,15 +379,16 @@ export class PaintedArea {
     around = { stroke: 1, font: this.font }
     for (let part: Element | null = target; part; part = part.parentElement) {
       const css = this.readCss(part)
-      around = { stroke: Math.max(around.stroke, readStroke(css, 0)), font: readFont(css, around.font) }
+      around = { stroke: Math.max(around.stroke, readStroke(css, 0)), font: enlarge(around.font, readFonts(css)) }
     }
     this.around.set(target, around)
     return around
   }
 
-  private enter(element: Element, above: State, { css, transform: moved, view }: Facts, user?: Element): State {
+  private enter(element: Element, above: State, facts: Facts, user?: Element): State {
+    const { css, view } = facts
     let { matrix } = above
-    if (moved) matrix = transform(matrix, moved)
+    if (facts.matrix) matrix = multiply(matrix, facts.matrix)
     if (css && SCALING.test(css)) matrix = UNKNOWN
     if (view && element !== this.root) {
       const [width, height] = ['width', 'height'].map(name =>
@@ -380,7 +398,7 @@ export class PaintedArea {
       matrix = multiply(matrix, [scale, 0, 0, scale])
     }
     if (!css) return matrix === above.matrix ? above : { ...above, matrix }
-    return { ...above, matrix, stroke: readStroke(css, above.stroke), font: readFont(css, above.font) }
+    return { ...above, matrix, stroke: facts.stroke ?? above.stroke, font: enlarge(above.font, facts.fonts) }
   }
 
   /** Its parts are as large as what they are drawn with, unless they say otherwise. */
