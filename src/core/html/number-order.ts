@@ -174,8 +174,9 @@ export function markParts(root: Element): Element {
 export function writeDirections(root: Element) {
   const dirs = new Map<Element, CanvasDirection>([[root, 'ltr']])
   const lines = readLines(root).flatMap(line => {
-    const text = joinTexts(line)
-    return text.trim() ? { line, dir: getTextDirection(text) } : []
+    // Browsers don't ask what is set apart.
+    const decisive = line.filter(node => !getPart(node))
+    return joinTexts(line).trim() ? { line, dir: getTextDirection(joinTexts(decisive)) } : []
   })
   for (const { line, dir } of lines) {
     let element = line[0].parentElement!

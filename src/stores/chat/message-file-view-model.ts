@@ -144,7 +144,9 @@ export class MessageFileViewModel extends BaseStore {
     thumb: ThumbKind,
     attachmentType: AttachmentType,
   ): Promise<string | null> {
-    if (thumb === ThumbKind.None) return null
+    // An archive of images is no picture; before its contents, anything may stand.
+    const isArchive = thumb === ThumbKind.Original && attachmentType === AttachmentType.MedicalImage
+    if (thumb === ThumbKind.None || isArchive) return null
     const name = thumb === ThumbKind.Thumb ? `${hash}${THUMB_SUFFIX}` : hash
     const url = (await db.files.getFileUrl(dir, name)) ?? null
     if (!url) return null

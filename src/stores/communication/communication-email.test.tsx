@@ -78,6 +78,8 @@ it.each([
     'a point beside a plan',
     '<ul><li>\u202b<bdi>بدلا</bdi> من Ramipril أعط Bisoprolol\u202c</li><li>1 - 0 - 2</li></ul>',
   ],
+  ['a line that a mark turns', '<p dir="rtl">\u200fRamipril במקום Bisoprolol</p>'],
+  ['a line that begins with a name set apart', '<p dir="rtl"><bdi>Ramipril</bdi> במקום Bisoprolol</p>'],
 ])('%s has the order there that it has in the app', async (_, text) => {
   expect((await compose(text.replaceAll(/ dir="rtl"|[\u202b\u202c]/g, ''))).emailText).toBe(text)
 })

@@ -390,11 +390,11 @@ async function mailWithoutFile() {
   selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
   chatStore.linkMessage((await db.Message.read.single(id))!)
   write('Please look')
-  const look = vi.spyOn(db.File.read, 'byMessageId')
+  const look = vi.spyOn(db.uncheckedFiles, 'findDir')
   await send()
-  // When the message is stored, and for the mail.
-  await vi.waitUntil(() => look.mock.calls.filter(([asked]) => asked === id).length > 1)
+  await vi.waitUntil(() => look.mock.results.length) // the message is stored, and its mail begins
   await Promise.all(look.mock.results.map(({ value }) => value))
+  look.mockRestore()
   return async () => {
     disk.set(`2030-01-01/${fileId}`, new Blob(['images']))
     await db.File.update.dir(record, '2030-01-01')
