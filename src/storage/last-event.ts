@@ -45,7 +45,7 @@ function followsInLine(node: Node): boolean {
 
 /** A number that changes its look halfway is still one number. */
 const goesOn = (text: string, { nodeValue, parentElement }: Node): boolean =>
-  /[\u200e\u200f\u2068]$/.test(text) ||
+  /[\u200e\u200f]$/.test(text) ||
   (/\d[.,]?$/.test(text) && (/^(SUP|SUB)$/.test(parentElement?.tagName ?? '') || /^[\d.,]/.test(nodeValue!)))
 
 /** The text outside links. The parsed document is inert: nothing in it runs or loads. */

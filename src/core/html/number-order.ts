@@ -156,13 +156,7 @@ export function markParts(root: Element): Element {
     const mark = dir === 'rtl' ? '\u200f' : '\u200e'
     if (!isInline(part)) {
       const isLine = Array.from(part.children).every(isInline)
-      // Among letters from the left, only these change places.
-      const apart = dir === 'rtl' && isLine && !FROM_RIGHT.test(text) ? part.querySelectorAll(PARTS) : []
-      for (const inner of apart) {
-        inner.before('\u2068')
-        inner.after('\u2069')
-      }
-      const isTurned = FROM_RIGHT.test(text) || apart.length || (dir === 'rtl' && startsWithNumbers(text))
+      const isTurned = FROM_RIGHT.test(text) || (dir === 'rtl' && startsWithNumbers(text))
       if (isLine && isTurned && getTextDirection(text) !== dir) part.prepend(mark)
     } else if (!isNumber(text)) {
       if (/^\s*[^\p{L}\p{M}\s]/u.test(text)) part.prepend(mark)

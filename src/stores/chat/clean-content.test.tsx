@@ -206,11 +206,6 @@ it.each([
   ['a dose from the right', '<p>Ramipril <bdi dir="rtl">1 - 0 - 2</bdi> daily</p>', 'Ramipril \u200f1 - 0 - 2 daily'],
   ['a dose alone in its line', '<p dir="rtl">1 - 0 - 2</p>', '\u200f1 - 0 - 2'],
   ['a line from the right', '<p dir="rtl">CT של 5 mg</p>', '\u200fCT של 5 mg'],
-  [
-    'doses that change places',
-    '<p dir="rtl"><bdi>5 mg</bdi> not <bdi>50 mg</bdi></p>',
-    '\u200f\u2068\u200e5 mg\u2069 not \u2068\u200e50 mg\u2069',
-  ],
   ['a number alone', '<p dir="rtl">נטילה <span dir="ltr">2.5</span> מ"ג</p>', 'נטילה 2.5 מ"ג'],
   ['letters from the left', '<p>Take <span dir="ltr">.5 mg</span></p>', 'Take .5 mg'],
 ])('%s reads as its writer sees it, also where it is copied', async (_, html, text) => {
