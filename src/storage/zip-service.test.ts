@@ -90,6 +90,9 @@ it('of an archive that somebody has sent, no endless list of contents is read', 
   const blob = await writer.close()
   await expect(ZipService.readFromURL(createBlobAddress(blob))).rejects.toThrow('lists more than can be true')
   expect((await ZipService.readFromBlob(blob)).entries).toHaveLength(80)
+
+  const series = await pack(Array.from({ length: 90 }, (_, i) => ({ name: `${'a'.repeat(50_000)}/${i}`, blob: PDF })))
+  expect((await ZipService.readFromURL(createBlobAddress(series))).entries).toHaveLength(90)
 })
 
 it('refuses a name twice and keeps the archive usable', async () => {

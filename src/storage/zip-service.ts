@@ -21,8 +21,24 @@ const sumSizes = (entries: readonly ZipEntry[]) => ({
   compressedSize: entries.reduce((sum, entry) => sum + entry.compressedSize, 0),
 })
 
-/** The library makes objects of an archive's whole list of contents, fifty times its size. That of 40,000 images is shorter. */
-const LONGEST_LIST = 4 * 1024 * 1024
+/** What the library makes of an archive's list of contents may take fifty times its size. A longer one is looked at first. */
+const SURE_LIST = 4 * 1024 * 1024
+const LONGEST_LIST = 64 * 1024 * 1024
+const MOST_ROWS = 100_000
+const ROW = { mark: 0x02014b50, size: 46 }
+/** A few bytes of these are an object already. Archives of images have times there, and places beyond 4 GB. */
+const EXTRAS_PER_ROW = 50
+
+function isTooLong(list: Uint8Array): boolean {
+  const view = new DataView(list.buffer, list.byteOffset, list.byteLength)
+  let [rows, extras, at] = [0, 0, 0]
+  for (; at + ROW.size <= list.length && view.getUint32(at, true) === ROW.mark; rows++) {
+    const [name, extra, comment] = [28, 30, 32].map(place => view.getUint16(at + place, true))
+    extras += extra
+    at += ROW.size + name + extra + comment
+  }
+  return at !== list.length || rows > MOST_ROWS || extras > rows * EXTRAS_PER_ROW
+}
 
 const loadLibrary = () => import('./zip-library')
 
@@ -57,9 +73,9 @@ async function createNativeReader(url: string): Promise<Reader<string>> {
 /** Reads ZIP archives and makes new ones. */
 export class ZipService {
   /** Fails with "Zip file is encrypted", where a name leads out of the archive's own folder, and for a bomb. */
-  static async readFromBlob(blob: Blob, longestList = Infinity): Promise<OpenZip> {
+  static async readFromBlob(blob: Blob, isForeign = false): Promise<OpenZip> {
     const { BlobReader } = await loadLibrary()
-    return ZipService.open(new BlobReader(blob), longestList)
+    return ZipService.open(new BlobReader(blob), isForeign)
   }
 
   /** For what others have sent. Reads only the parts that are asked for, unless the server knows no parts. */
@@ -70,26 +86,27 @@ export class ZipService {
     await loadLibrary().catch(cause => {
       throw new Error(ERR_UNREADABLE, { cause })
     })
-    if (stored) return ZipService.readFromBlob(stored, LONGEST_LIST)
-    if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url), LONGEST_LIST)
+    if (stored) return ZipService.readFromBlob(stored, true)
+    if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url), true)
     const { HttpReader, ERR_HTTP_RANGE } = await loadLibrary()
     try {
       const options = { forceRangeRequests: true, preventHeadRequest: Environment.isWeb }
-      return await ZipService.open(new HttpReader(url, options), LONGEST_LIST)
+      return await ZipService.open(new HttpReader(url, options), true)
     } catch (error) {
       const blob = (error as Error).message === ERR_HTTP_RANGE && (await getBlobFromUrl(url))
       if (!blob) throw error
-      return ZipService.readFromBlob(blob, LONGEST_LIST)
+      return ZipService.readFromBlob(blob, true)
     }
   }
 
-  private static async open(source: Reader<unknown>, longestList: number): Promise<OpenZip> {
+  private static async open(source: Reader<unknown>, isForeign: boolean): Promise<OpenZip> {
     const { ZipReader } = await loadLibrary()
     const read = source.readUint8Array.bind(source)
     source.readUint8Array = async (offset, length) => {
-      // Contents are read in smaller pieces.
-      if (length > longestList) throw new Error('The archive lists more than can be true')
-      return read(offset, length)
+      const isLongList = isForeign && length > SURE_LIST // contents are read in smaller pieces
+      const bytes = isLongList && length > LONGEST_LIST ? null : await read(offset, length)
+      if (!bytes || (isLongList && isTooLong(bytes))) throw new Error('The archive lists more than can be true')
+      return bytes
     }
     const zipReader = new ZipReader(source, { checkCrc32: true })
     try {

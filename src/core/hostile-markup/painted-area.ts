@@ -59,6 +59,8 @@ type Facts = {
   stroke: number | null
   fonts: Fonts
   matrix: Matrix | null
+  /** Where others are drawn with it. */
+  drawnMatrix: Matrix | null
   view: [number, number] | null
   named: readonly Named[]
   shape: Outline | null
@@ -349,11 +351,14 @@ export class PaintedArea {
     const css = this.readCss(element)
     const stroke = readStroke(css, -1)
     const moved = element.getAttribute('transform')
+    const matrix = moved ? transform(PLAIN, moved) : null
+    const drawnMoved = element.getAttribute('patternTransform')
     const facts = {
       css,
       stroke: stroke === -1 ? null : stroke,
       fonts: readFonts(css),
-      matrix: moved ? transform(PLAIN, moved) : null,
+      matrix,
+      drawnMatrix: drawnMoved ? transform(PLAIN, drawnMoved) : matrix,
       view: readView(element),
       named: this.hasNames ? this.names.listNamed(element) : [],
       shape: isOwn && SHAPE.test(localName) ? measureShape(element) : null,
@@ -373,14 +378,13 @@ export class PaintedArea {
   }
 
   /** What parts of it get from those around it, wherever they are drawn. */
-  private readAround(target: Element): Pick<State, 'stroke' | 'font'> {
+  private readAround(target: Element | null): Pick<State, 'stroke' | 'font'> {
+    if (!target) return { stroke: 1, font: this.font }
     let around = this.around.get(target)
     if (around) return around
-    around = { stroke: 1, font: this.font }
-    for (let part: Element | null = target; part; part = part.parentElement) {
-      const css = this.readCss(part)
-      around = { stroke: Math.max(around.stroke, readStroke(css, 0)), font: enlarge(around.font, readFonts(css)) }
-    }
+    const { stroke, font } = this.readAround(target.parentElement)
+    const css = this.readCss(target)
+    around = { stroke: Math.max(stroke, readStroke(css, 0)), font: enlarge(font, readFonts(css)) }
     this.around.set(target, around)
     return around
   }
@@ -405,20 +409,19 @@ export class PaintedArea {
   private drawNamed({ name, target }: Named, state: State, times = 1) {
     const { painted } = this
     const { localName } = target
-    const { view } = this.read(target, true)
+    const { view, drawnMatrix, named } = this.read(target, true)
     const isKnown = !/objectBoundingBox/.test(
       `${target.getAttribute(`${localName}ContentUnits`)}${target.getAttribute('clipPathUnits')}`,
     )
     let { matrix } = state
-    const moved = target.getAttribute('patternTransform') ?? target.getAttribute('transform')
-    if (moved) matrix = transform(matrix, moved)
+    if (drawnMatrix) matrix = multiply(matrix, drawnMatrix)
     if (localName === 'marker') {
       const width = Math.max(this.stroke, state.stroke, 1)
       const side = Math.max(...['markerWidth', 'markerHeight'].map(side => readLength(target, side) || 3))
       const scale = width * (view ? side / Math.min(...view) : 1)
       matrix = multiply(matrix, [scale, 0, 0, scale])
     } else if (view || !isKnown) matrix = UNKNOWN
-    const others = this.read(target, true).named.filter(other => other.name === 'href')
+    const others = named.filter(other => other.name === 'href')
     if (others.length) matrix = UNKNOWN
     const inner = { ...state, ...this.readAround(target), matrix, named: [], isClip: name === 'clip-path' }
     for (const other of others) this.drawNamed({ name, target: other.target }, { ...state, matrix })
