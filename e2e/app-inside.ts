@@ -667,12 +667,17 @@ export const waitForPicture = async (page: Page): Promise<number> =>
       }),
   )
 
-/** How long somebody may be away from a call. */
-export const setReconnectionTime = (page: Page, ms: number) =>
-  page.evaluate(ms => {
-    const { oGeneralSettings, setGeneralSettings } = root!.settingsStore
-    setGeneralSettings({ ...oGeneralSettings, reconnectionTime: ms })
-  }, ms)
+/** How long somebody may be away from a call. Answers what ends that. */
+export async function setReconnectionTime(page: Page, ms: number) {
+  const set = (ms: number) =>
+    page.evaluate(ms => {
+      const { oGeneralSettings, setGeneralSettings } = root!.settingsStore
+      setGeneralSettings({ ...oGeneralSettings, reconnectionTime: ms })
+      return oGeneralSettings.reconnectionTime
+    }, ms)
+  const usual = await set(ms)
+  return () => set(usual)
+}
 
 /** As after a call of some length. */
 export const askForRating = async (page: Page) =>

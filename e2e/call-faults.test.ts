@@ -98,14 +98,14 @@ test('a window that is closed has hung up, also while it rings', async () => {
 test('a connection that stays away ends the call on both sides, and both read why', async () => {
   app.expectError(NO_NETWORK)
   const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
-  for (const page of [anna, ben]) await inside.setReconnectionTime(page, 1000)
+  const ends = await Promise.all([anna, ben].map(page => inside.setReconnectionTime(page, 1000)))
   await phone.connect(anna, ben, 'ben')
   const reconnect = await cutOff(ben)
   await anna.getByText('The connection to Adler, Ben is lost. The call with them has ended.').waitFor()
   await ben.getByText('The call has ended because this device lost its connection.').waitFor()
   for (const page of [anna, ben]) await expect.poll(() => inside.readCalls(page)).toEqual([])
   await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: true }])
-  await reconnect()
+  for (const end of [reconnect, ...ends]) await end()
 })
 
 test('a back end that starts anew knows no call: it ends on both sides', async () => {
@@ -130,13 +130,14 @@ test.skipIf(!findRelay())('people talk over the relay, and again after it and a 
     await phone.connect(anna, ben, 'ben')
     for (const page of [anna, ben]) await expect.poll(() => inside.readCallRoad(page)).toBe('Turn')
 
-    await ben.context().setOffline(true)
+    const reconnect = await cutOff(ben)
     await relay.stop()
     await anna.getByText('Connection lost, trying again').waitFor({ timeout: 60_000 })
     relay = await startRelay(RELAY_PORT, app.turnSecret)
-    await inside.hurryReconnection(ben)
-    await ben.context().setOffline(false)
+    const end = await inside.hurryReconnection(ben)
+    await reconnect()
     await expectTalk(anna, ben)
+    await end()
   } finally {
     await relay.stop()
   }
