@@ -25,7 +25,7 @@ beforeEach(async () => {
   announced = undefined
 })
 afterEach(async () => {
-  await page.goto('about:blank')
+  await page.goto(`${gallery.url}favicon.svg`) // an empty page would cost a new process each time
   await page.mouse.move(0, 0)
   const unexpected = problems.filter(problem => !announced?.test(problem))
   if (unexpected.length) throw new Error(unexpected.join('\n'))

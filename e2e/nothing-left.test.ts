@@ -8,6 +8,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
 import { startTestShell } from './test-shell.ts'
+import { openTab } from './used-pages.ts'
 import { outcomeOf } from './waiting.ts'
 
 const app = setUpApp()
@@ -168,8 +169,8 @@ describe('in a browser, nothing of a user is left', () => {
     ['who has closed the tab, and after a crash, once the app is open again', [closeTab, crash]],
   ])('%s', { timeout: PATIENCE_MS }, async (_, ways) => {
     const ben = await app.enter('ben')
-    let page = await app.open()
-    const other = await page.context().newPage()
+    let page = await app.openForm()
+    const other = await openTab(page)
     await other.goto('/favicon.svg')
     for (const leave of ways) {
       if (!page.url().startsWith('http')) await page.goto('/')
