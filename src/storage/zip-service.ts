@@ -24,17 +24,17 @@ const sumSizes = (entries: readonly ZipEntry[]) => ({
 /** What the library makes of an archive's list of contents may take fifty times its size. A longer one is looked at first. */
 const SURE_LIST = 4 * 1024 * 1024
 const LONGEST_LIST = 64 * 1024 * 1024
-const MOST_ROWS = 100_000
+const MOST_ROWS = 50_000
 const ROW = { mark: 0x02014b50, size: 46 }
-/** A few bytes of these are an object already. Archives of images have times there, and places beyond 4 GB. */
-const EXTRAS_PER_ROW = 50
+/** With comments. A few bytes are an object already; archives of images have times there, and places beyond 4 GB. */
+const EXTRAS_PER_ROW = 60
 
 function isTooLong(list: Uint8Array): boolean {
   const view = new DataView(list.buffer, list.byteOffset, list.byteLength)
   let [rows, extras, at] = [0, 0, 0]
   for (; at + ROW.size <= list.length && view.getUint32(at, true) === ROW.mark; rows++) {
     const [name, extra, comment] = [28, 30, 32].map(place => view.getUint16(at + place, true))
-    extras += extra
+    extras += extra + comment
     at += ROW.size + name + extra + comment
   }
   return at !== list.length || rows > MOST_ROWS || extras > rows * EXTRAS_PER_ROW

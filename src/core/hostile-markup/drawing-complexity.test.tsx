@@ -255,6 +255,10 @@ it.each([
   ['levels behind orders that seem to end them', `${'<g><?a </g>?>'.repeat(1000)}${'</g>'.repeat(1000)}`],
   ['levels behind signs that seem to end them', `${'<g id="/>">'.repeat(1000)}${'</g>'.repeat(1000)}`],
   ['selectors', `<style>${'b,'.repeat(5000)}b{fill:inherit}</style>${'<g/>'.repeat(50_000)}`],
+  [
+    'parts that hide in a transform of nothing',
+    `<mask id="m" patternTransform="scale(0)">${'<rect width="999" height="999"/>'.repeat(70_000)}</mask><rect width="9" height="9" mask="url(#m)"/>`,
+  ],
 ])('%s without number are not', async (_, content) => {
   expect(await check(draw(content))).toBe(true)
 })

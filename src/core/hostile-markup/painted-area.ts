@@ -352,13 +352,15 @@ export class PaintedArea {
     const stroke = readStroke(css, -1)
     const moved = element.getAttribute('transform')
     const matrix = moved ? transform(PLAIN, moved) : null
-    const drawnMoved = element.getAttribute('patternTransform')
+    // Of others that are named, browsers heed none.
+    const isMovable = /^(clipPath|pattern)$/.test(localName)
+    const drawn = localName === 'pattern' ? element.getAttribute('patternTransform') : moved
     const facts = {
       css,
       stroke: stroke === -1 ? null : stroke,
       fonts: readFonts(css),
       matrix,
-      drawnMatrix: drawnMoved ? transform(PLAIN, drawnMoved) : matrix,
+      drawnMatrix: SCALING.test(css) || (drawn && !isMovable) ? UNKNOWN : drawn ? transform(PLAIN, drawn) : null,
       view: readView(element),
       named: this.hasNames ? this.names.listNamed(element) : [],
       shape: isOwn && SHAPE.test(localName) ? measureShape(element) : null,
