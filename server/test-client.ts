@@ -2,7 +2,16 @@ import { randomUUID } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { vi } from 'vitest'
 import { type ServerOptions, startServer } from './start'
+
+// Passwords are hashed as ever, but not made slow to guess: in tests that takes longer than all else in a sign-in.
+vi.mock('node:crypto', async importOriginal => {
+  const crypto = await importOriginal<typeof import('node:crypto')>()
+  const scrypt = (password: string, salt: Buffer, length: number, done: (error: Error | null, key: Buffer) => void) =>
+    crypto.scrypt(password, salt, length, { N: 2 }, done)
+  return { ...crypto, scrypt }
+})
 
 type Answer = { status: number; body: any }
 type Sent = { body?: unknown; query?: Record<string, string>; token?: string; rate?: string }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { Captchas } from '../captchas'
 import { describeDevice, PASSWORD, startTestServer, type TestServer } from '../test-client'
+import { Captchas } from '../captchas'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
