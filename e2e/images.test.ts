@@ -72,7 +72,7 @@ async function drop(page: Page, ...files: string[]) {
   }
 }
 
-/** A device whose workers haven't been loaded, so that a test can change them. */
+/** A device that hasn't tried yet how its private files answer, so that a test can change them. */
 const FRESH = true
 
 async function openChat(user: string, partner: string, isFresh = false): Promise<Page> {
@@ -267,9 +267,10 @@ test('a disk that fills up leaves the draft as it was, and the next try works', 
 })
 
 test('who does not want to wait for a slow disc goes on writing at once, and nothing of it comes later', async () => {
-  const page = await openChat('anna', 'ben', FRESH)
+  const page = await openChat('anna', 'ben')
   let readOn = () => {}
   const isRead = new Promise<void>(resolve => (readOn = resolve))
+  // It is fetched anew: idle workers end with the last log-out.
   await answerRequests(page, '**/image-worker-*.js', async route => {
     const response = await route.fetch()
     if ((await response.text()).includes('onmessage=')) await isRead // as if the disc gave nothing
