@@ -31,7 +31,7 @@ export const DEVICE_NAMES = Object.keys(DEVICES) as DeviceName[]
 const SCREENS = '--screen-info={1280x800}{1280x800 devicePixelRatio=1.5}'
 
 /** Browsers that draw in different ways, each with a page that has the `drawing` of `drawing-page.ts`. */
-export async function startDrawingDevices() {
+export async function startDrawingDevices(options?: BrowserContextOptions) {
   const site = await servePageModule('e2e/drawing-page.ts', ({ url }, response) => {
     if (!url?.startsWith('/images/')) return false
     response.end(readFileSync(`e2e${url}`))
@@ -50,7 +50,7 @@ export async function startDrawingDevices() {
     DEVICE_NAMES.map(async name => {
       const args = [...CHROMIUM_FLAGS, SCREENS, ...DEVICES[name].flags]
       browsers.set(name, await chromium.launch({ executablePath: provideQuickest(), args }))
-      pages.set(name, await open(name))
+      pages.set(name, await open(name, options))
     }),
   )
   return {

@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { ViewerMouseTool as Tool } from '../src/core/viewer/viewer-tools.ts'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import type { DicomElements } from '../src/imaging/files/test-dicom.ts'
@@ -14,7 +14,7 @@ declare const drawing: Drawing
 let devices: Awaited<ReturnType<typeof startDrawingDevices>>
 
 beforeAll(async () => {
-  devices = await startDrawingDevices()
+  devices = await startDrawingDevices({ viewport: null }) // they are as large as their windows, which can be moved
 })
 afterAll(() => devices?.close())
 
@@ -197,11 +197,15 @@ test('a picture shows neither pixels nor marks of an image that another, damaged
 })
 
 test.each(DEVICE_NAMES)('on %s, a line has its length also on the second screen', async device => {
-  const page = await devices.open(device, { viewport: null })
+  const page = devices.getPage(device)
   const [left, top] = await outcomeOf(ask(page, [slice(1, 1000, WIDE)], Tool.AntnLength))
   const browser = await page.context().newCDPSession(page)
   const { windowId } = await browser.send('Browser.getWindowForTarget')
-  await browser.send('Browser.setWindowBounds', { windowId, bounds: { left: 1300 } })
+  const moveTo = async (left: number) => {
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { left } })
+  }
+  onTestFinished(() => moveTo(0))
+  await moveTo(1300)
   const canvas = page.locator('canvas')
   await expect.poll(() => canvas.evaluate(element => (element as HTMLCanvasElement).width)).toBe(SIZE * 1.5)
   await page.mouse.move(left + 50, top + 50)
