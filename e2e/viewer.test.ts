@@ -292,7 +292,7 @@ test('a document is enlarged, follows its own links and opens others outside', a
   await getViewer(page).getByRole('button', { name: 'Zoom out' }).click()
   await first.hover()
   await page.keyboard.down('Control')
-  for (let i = 0; i < 24; i++) await page.mouse.wheel(0, -10)
+  await page.mouse.wheel(0, -240)
   // Too large for one drawing, it is still as sharp as the screen where somebody reads.
   const readSharpness = () =>
     first
@@ -302,7 +302,7 @@ test('a document is enlarged, follows its own links and opens others outside', a
       )
   await expect.poll(async () => (await readSharpness())[1]).toBeCloseTo(1, 2)
   await expect.poll(async () => (await readSharpness())[0]).toBeLessThan(0.9)
-  for (let i = 0; i < 24; i++) await page.mouse.wheel(0, 10)
+  await page.mouse.wheel(0, 240)
   await page.keyboard.up('Control')
   await expect.poll(async () => (await readSharpness()).length).toBe(1)
 
