@@ -1,14 +1,18 @@
 import type { Page } from 'playwright-core'
 
+/** So many steps of the arrow keys the slider makes with one of the page keys. */
+const LEAP = 7
+
 /** The keys that turn the newest picture upright and confirm it. */
 export async function readCaptchaKeys(serverUrl: string) {
   const { answer } = (await (await fetch(`${serverUrl}/_control/captcha`)).json()) as { answer: number }
   const steps = (answer <= 180 ? answer : 360 - answer) / 5
-  const turn = answer <= 180 ? 'ArrowLeft' : 'ArrowRight'
-  return [...Array.from({ length: steps }, () => turn), 'Enter'] as const
+  const [leap, turn] = answer <= 180 ? (['PageDown', 'ArrowLeft'] as const) : (['PageUp', 'ArrowRight'] as const)
+  const leaps = Array.from({ length: Math.floor(steps / LEAP) }, () => leap)
+  return [...leaps, ...Array.from({ length: steps % LEAP }, () => turn), 'Enter'] as const
 }
 
-/** Turns the picture on the page upright, as a person does with the arrow keys, and confirms it. */
+/** Turns the picture on the page upright, as a person does with the keyboard, and confirms it. */
 export async function solveCaptcha(page: Page, serverUrl: string) {
   // It takes no keys while the picture is on its way.
   const slider = page.getByRole('slider', { name: 'Angle of the picture', disabled: false })
