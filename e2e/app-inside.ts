@@ -102,6 +102,15 @@ export const signOutAll = (page: Page) =>
     root!.sessionsStore.setActiveSessionId(null) // of whoever was the last one
   })
 
+/** Of a link that somebody has followed nothing is left, nor of a form that it opened. */
+export const forgetLink = (page: Page) =>
+  page.evaluate(() => {
+    const { oUrlParserManagerStore } = root!
+    if (oUrlParserManagerStore.url === location.href) return
+    oUrlParserManagerStore.restart(location.href)
+    root!.openAuth()
+  })
+
 /** While the back end is away, a page that isn't in use neither looks for it nor reports that. */
 export const keepOffline = (page: Page, isOffline: boolean) =>
   page.evaluate(isOffline => {

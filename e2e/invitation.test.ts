@@ -4,7 +4,14 @@ import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { borrow } from './page-state.ts'
+import { openTab } from './used-pages.ts'
 import { still } from './waiting.ts'
+
+declare global {
+  /** So often a camera or a microphone was. */
+  var opened: number
+}
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -13,17 +20,16 @@ const invite = (more: object = {}) => ({ t: 'co', v: '0', a: '0', c: '1', i: app
 const goOn = (page: Page) => page.getByRole('button', { name: 'Continue in the browser' })
 /** Answers how often the page has opened a camera or a microphone since. */
 async function watchDevices(page: Page) {
-  const opened = await page.evaluateHandle(() => {
-    const opened: object[] = []
+  await borrow(page, () => {
+    globalThis.opened = 0
     const { mediaDevices } = navigator
     const open = mediaDevices.getUserMedia.bind(mediaDevices)
     mediaDevices.getUserMedia = wishes => {
-      opened.push(wishes!)
+      globalThis.opened++
       return open(wishes)
     }
-    return opened
   })
-  return async () => (await opened.jsonValue()).length
+  return () => page.evaluate(() => globalThis.opened)
 }
 const readAddressee = async (page: Page) => (await inside.readAddressees(page)).to
 
@@ -70,7 +76,7 @@ test('a guest is led to the person who has sent the link; who is asked for a nam
 test('who is signed in already gets there in the first tab, and the second says so', async () => {
   const page = await app.enter('ben')
   await inside.waitUntilOnline(page)
-  const second = await page.context().newPage()
+  const second = await openTab(page)
   await second.goto(await app.createLink(invite()))
   await second.getByText('already').first().waitFor()
   await page.bringToFront()

@@ -76,7 +76,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
 
 test('a mailed code as second factor', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
+  const page = await app.openForm()
   await app.sendLogin(page, 'twofactor')
   await app.solveCaptcha(page)
   const step = dialog(page, 'Two-factor authentication')
@@ -102,7 +102,7 @@ test('a mailed code as second factor', async () => {
 })
 
 test('a guest is known by name until they are in, and not afterwards', async () => {
-  const page = await app.open()
+  const page = await app.openForm()
   const enter = page.getByRole('button', { name: 'Enter' })
   await page.getByLabel('Guest name').fill('Nora')
   await expect.poll(() => enter.isDisabled()).toBe(true)
@@ -162,7 +162,7 @@ test('a forgotten password is replaced with the mailed code', async () => {
 
 test('a locked account is unlocked on the way', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
+  const page = await app.openForm()
   await app.sendLogin(page, 'locked')
   await app.solveCaptcha(page)
   const step = dialog(page, 'Your account is locked')
@@ -177,7 +177,7 @@ test('a locked account is unlocked on the way', async () => {
 
 test('a registration that is not confirmed yet asks for its code first', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
+  const page = await app.openForm()
   await app.sendLogin(page, 'pending')
   await app.solveCaptcha(page)
   await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()
@@ -200,8 +200,7 @@ test('two accounts side by side', async () => {
 
 test('the server restarts during a sign-in: nothing has to be typed again', async () => {
   app.expectError(/ERR_CONNECTION|NetworkError|Failed to load resource|WebSocket/)
-  const page = await app.open()
-  await page.getByLabel('Username').waitFor()
+  const page = await app.openForm()
   await app.restartServer(async () => {
     await app.sendLogin(page, 'dora')
     await dialog(page, 'There is no connection to the server.').waitFor()

@@ -168,6 +168,7 @@ export class UsedPages {
   private async clear(page: Page): Promise<boolean> {
     for (let i = 0; i < 2; i++) await page.keyboard.press('Escape') // an open dialog or menu is no part of a session
     await inside.signOutAll(page)
+    await inside.forgetLink(page)
     await page.mouse.move(0, 0)
     if ((await findReplaced(page)).length) return false
     for (const wait of WAITS_MS) {
