@@ -21,6 +21,9 @@ const app = setUpApp()
 const phone = createPhone(app)
 const executablePath = findFirefox()
 const PICTURE = 'public/icon.png'
+const FIELD = 'iframe[title="Write a message"]'
+/** Where `aria/` has Firefox look for names and roles, a sign-in takes it three times as long, and a call, too. */
+const named = (label: string) => `[aria-label="${label}"]`
 /** Firefox says so of any relay that is asked by several roads. */
 const SLOW_DISCOVERY = /five or more STUN\/TURN servers/
 
@@ -45,7 +48,7 @@ async function signIn(user: string): Promise<{ page: Page; errors: string[] }> {
   await page.keyboard.press('Enter')
   await page.locator('[role=slider]').wait()
   for (const key of await readCaptchaKeys(app.url)) await page.keyboard.press(key)
-  await page.locator('aria/OK').click() // the offer of the apps
+  await page.locator(named('OK')).click() // the offer of the apps
   return { page, errors }
 }
 afterEach(async ({ task }) => {
@@ -63,10 +66,10 @@ test.skipIf(!executablePath).each([
 ])('%s in Firefox and %s in Chromium hear and see one another', async (caller, callee, name) => {
   const { page, errors } = await signIn(caller)
   const other = await phone.signIn(callee)
-  await page.locator('aria/Search').fill(name)
+  await page.locator(named('Search')).fill(name)
   await page.locator(`::-p-text(${name},)`).click()
-  await page.locator('aria/Start a video call').click()
-  await page.locator('aria/OK').click() // the choice of devices
+  await page.locator(named('Start a video call')).click()
+  await page.locator(named('OK')).click() // the choice of devices
   await press(other, 'With video')
   await expectTalk(other)
   const seen = () =>
@@ -83,9 +86,9 @@ test.skipIf(!executablePath)(
     const { page: ben, errors } = await signIn('ben')
     const anna = await app.enter('anna')
 
-    await ben.locator('aria/Search').fill('Lindner')
+    await ben.locator(named('Search')).fill('Lindner')
     await ben.locator('::-p-text(Lindner, Anna)').click()
-    await ben.locator('aria/Write a message').click()
+    await ben.locator(FIELD).click()
     const pages = await still(ben, async () => (await firefox!.pages()).length)
     // Elsewhere these open parts of the browser.
     for (const key of ['b', 'i', 'u', 'k'] as const) {
@@ -93,15 +96,15 @@ test.skipIf(!executablePath)(
       await ben.keyboard.press(key)
       await ben.keyboard.up('Control')
     }
-    await ben.locator('aria/Insert a link').wait()
+    await ben.locator('[role=dialog] ::-p-text(Insert a link)').wait()
     await ben.keyboard.press('Escape')
     await expect.poll(() => firefox!.pages()).toHaveLength(pages)
     await ben.keyboard.type('The picture ')
     const chooser = (await ben.$('input[type=file]')) as ElementHandle<HTMLInputElement>
     await chooser.uploadFile(PICTURE)
-    const field = await (await ben.$('iframe[title="Write a message"]'))!.contentFrame()
+    const field = await (await ben.$(FIELD))!.contentFrame()
     await field.locator('img').wait()
-    await ben.locator('aria/Send').click()
+    await ben.locator(named('Send')).click()
 
     await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
     await anna.getByRole('article').getByText('The picture').waitFor()
@@ -131,7 +134,7 @@ test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', asyn
   await writeFile(path, samplePdf({ pages: 2 }))
   const chooser = (await ben.waitForSelector('input[type=file]')) as ElementHandle<HTMLInputElement>
   await chooser.uploadFile(path)
-  const field = await (await ben.waitForSelector('iframe[title="Write a message"]'))!.contentFrame()
+  const field = await (await ben.waitForSelector(FIELD))!.contentFrame()
   await field.locator('[data-url] img').click()
   await (await ben.waitForSelector('[data-page="2"]'))!.scrollIntoView()
   await ben.locator('[data-page="2"] ::-p-text(Page 2)').wait()

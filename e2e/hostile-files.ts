@@ -84,8 +84,8 @@ const FILES: inside.SampleFile[] = [
   },
 ]
 
-/** Each takes some of the memory that one may take. */
-const PACKED = [
+/** Each takes some of the memory that one may take. To pack them takes seconds. */
+const createPacked = () => [
   pdf('lists', packedPage('[', '[0]', 5e6)),
   pdf('dictionaries', packedPage('[', '<<>>', 1e7)),
   pdf('letters', packedPage('(', 'a', 2e8)),
@@ -146,14 +146,14 @@ const press = (page: Page, files: inside.SampleFile[]) =>
     files.map(({ name }) => name),
   )
 
-const ONE_BY_ONE = [...FILES, ...PACKED].map(file => [file])
+const createAll = () => [...FILES, ...createPacked()].map(file => [file])
 export const ALL_AT_ONCE = [FILES]
 
 /** What files do to the chat that shows them, to the viewer and to a message, where that is too much. */
 export async function findHeldUp(
   { page, attach, measure, readWork }: Device,
   senders: readonly string[],
-  messages = ONE_BY_ONE,
+  messages = createAll(),
 ): Promise<string[]> {
   const folder = await mkdtemp(join(tmpdir(), 'quorl-hostile-'))
   const found: string[] = []
