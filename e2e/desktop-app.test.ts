@@ -13,6 +13,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { slice } from './sample-images.ts'
+import { startTestShell } from './test-shell.ts'
 import { still } from './waiting.ts'
 
 const app = setUpApp()
@@ -23,19 +24,21 @@ const LATER = { timeout: 40_000, interval: 500 }
 
 let dataDir: string
 let folder: string
-let shell: Shell
+let shell: Shell | undefined
 
-const start = async () => {
-  shell = await startShell({ url: app.url, dataDir, headless: true, chooseFolder: async () => folder })
+/** With Anna signed in. */
+async function start(launch = startTestShell) {
+  shell = await launch({ url: app.url, dataDir, headless: true, chooseFolder: async () => folder })
+  const { page } = shell
+  await app.openSession(page, 'anna')
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  return page
 }
 
 beforeEach(async () => {
   dataDir = await mkdtemp(join(tmpdir(), 'quorl-bridge-'))
   folder = join(dataDir, 'exchange')
   await mkdir(folder)
-  await start()
-  await app.openSession(shell.page, 'anna')
-  await shell.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
 })
 afterEach(async () => {
   await shell?.close()
@@ -71,7 +74,7 @@ test('any web page opens in a tab, which goes back and forth, and never takes th
   }).listen(0)
   onTestFinished(() => void site.close())
   const address = `http://localhost:${(site.address() as AddressInfo).port}`
-  const { page } = shell
+  const page = await start(startShell) // which shows documents
   await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
   const panel = page.locator('[data-panel=WebApps]')
   const tab = (name: string) => panel.getByRole('button', { name, exact: true })
@@ -106,7 +109,7 @@ async function writeArchive(name: string, files: Record<string, Uint8Array<Array
 
 test('an image of a machine reaches a colleague, and theirs the folder of the clinic’s programs', async () => {
   const ben = await app.enter('ben')
-  const anna = shell.page
+  const anna = await start()
   await setUpBridge(anna, 'Import and forward', 'Export received files automatically')
   await expect.poll(() => readdir(folder)).toContain('InboxAuto')
 

@@ -3,9 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { type Shell, startShell } from '../shell/start.ts'
+import type { Shell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { startTestShell } from './test-shell.ts'
 import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
@@ -20,7 +21,7 @@ async function addSession(page: Page, user: string) {
 }
 
 test('two people in one window see each other come and go, also after the connection broke again and again', async () => {
-  const page = await app.open()
+  const page = await app.openForm()
   app.expectError(/WebSocket|ERR_|status of 5/)
   await addSession(page, 'anna')
   await addSession(page, 'ben')
@@ -29,7 +30,7 @@ test('two people in one window see each other come and go, also after the connec
   const readHeard = () => Promise.all(readers.map(read => read()))
   await expect.poll(readHeard).toEqual([[true], [true]])
 
-  await inside.hurryReconnection(page)
+  const endHurry = await inside.hurryReconnection(page)
   const countRegistrations = async () =>
     (await app.control<{ path: string }[]>('GET requests')).filter(({ path }) => path.endsWith('/confirm_token')).length
   for (let count = 0; count < 5; count++) {
@@ -43,6 +44,7 @@ test('two people in one window see each other come and go, also after the connec
   await inside.waitUntilOnline(page, 2)
   const readLast = async () => (await readHeard()).map(states => states.at(-1))
   await expect.poll(readLast).toEqual([true, true]) // each hears of the other a moment after the registration
+  await endHurry()
 
   await inside.signOut(page, ben)
   await expect.poll(async () => (await readLast())[0]).toBe(false)
@@ -94,7 +96,7 @@ test('the desktop app brings back who did not sign out, the same one active and 
   let shell: Shell | undefined
   const start = async (count: number) => {
     await shell?.close()
-    shell = await startShell({ url: app.url, dataDir, headless: true })
+    shell = await startTestShell({ url: app.url, dataDir })
     if (count) await inside.waitUntilOnline(shell.page, count)
     return shell.page
   }
