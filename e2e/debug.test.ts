@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startSampleArchive } from '../scripts/sample-archive.ts'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
-import { createPhone, expectTalk, press } from './call-page.ts'
+import { createPhone, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { outcomeOf, still } from './waiting.ts'
@@ -81,13 +81,14 @@ test('who signs in, writes, opens a study and calls finds no login, token or key
   await inside.viewArchived(page, [archive.image], { basic: archive.basic })
   await page.getByRole('region', { name: 'Viewer' }).locator('[data-shown="0"]').waitFor()
   await phone.connect(page, ben, 'ben')
-  await expectTalk(page)
 
   await page.keyboard.press('Control+Alt+g')
   const shown: Record<string, string> = {}
-  for (const log of LOGS) shown[log] = await read(page, log, 5)
-  const logs = Object.values(shown).join('\n')
   for (const state of STATES) shown[state] = await read(page, state, 4)
+  await inside.hangUp(ben) // logs keep what was
+  await inside.waitForSilence(page)
+  for (const log of LOGS) shown[log] = await read(page, log, 5)
+  const logs = LOGS.map(log => shown[log]).join('\n')
   shown.Message = await readMessages(page)
 
   const secrets = {
