@@ -1,9 +1,10 @@
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sampleMessages } from '../scripts/sample-messages.ts'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { openTools } from './used-pages.ts'
 import { still } from './waiting.ts'
 
 const app = setUpApp()
@@ -48,12 +49,9 @@ test('who reads far down is not moved when newer messages are let go, nor on the
   expect(Math.max(...moves)).toBeLessThan(2)
 })
 
-async function measure(page: Page) {
-  const client = await page.context().newCDPSession(page)
-  await client.send('Performance.enable')
-  await client.send('HeapProfiler.collectGarbage')
-  const { metrics } = await client.send('Performance.getMetrics')
-  await client.detach()
+async function measure(devtools: CDPSession) {
+  await devtools.send('HeapProfiler.collectGarbage')
+  const { metrics } = await devtools.send('Performance.getMetrics')
   const read = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value
   return { nodes: read('Nodes'), listeners: read('JSEventListeners') }
 }
@@ -61,10 +59,12 @@ async function measure(page: Page) {
 test('a chat that stays open needs no more and more memory for what arrives', async () => {
   const page = await openChat(30)
   await page.setViewportSize({ width: 1200, height: 500 }) // the less is drawn, the sooner it is done
-  await inside.receiveMessages(page, PARTNER, 450)
-  const before = await still(page, () => measure(page))
-  await inside.receiveMessages(page, PARTNER, 450)
-  const after = await still(page, () => measure(page))
-  expect(after.nodes / before.nodes).toBeLessThan(1.2)
-  expect(after.listeners / before.listeners).toBeLessThan(1.2)
+  const devtools = await openTools(page)
+  await devtools.send('Performance.enable')
+  await inside.receiveMessages(page, PARTNER, 400) // from here on, some are let go
+  const before = await still(page, () => measure(devtools))
+  await inside.receiveMessages(page, PARTNER, 202) // twice as many as go at a time: as many stay as before
+  const after = await still(page, () => measure(devtools))
+  expect(after.nodes / before.nodes).toBeLessThan(1.08)
+  expect(after.listeners / before.listeners).toBeLessThan(1.08)
 })
