@@ -40,14 +40,12 @@ const parts: Rolldown.CodeSplittingGroup[] = [
 
 /** What takes a good half minute or more: begun last, it would run alone at the end. */
 const LONG_TESTS = [
-  ...['accessibility', 'call-faults', 'conference', 'desktop-app', 'files', 'firefox', 'hostile-files', 'images'],
-  ...['invitation', 'kit', 'measures', 'nothing-left', 'reading-images', 'recording', 'sessions', 'viewer'],
-  ...[
-    'stores/communication/sending',
-    'stores/session/socket-registration',
-    'stores/sessions-store',
-    'transfer/delivery-faults',
-  ],
+  ...['accessibility', 'archive-road', 'background', 'broken-network', 'call-faults', 'calls', 'company', 'composer'],
+  ...['conference', 'debug', 'delivery', 'desktop-app', 'editor', 'files', 'firefox', 'forms', 'hostile-files'],
+  ...['images', 'invitation', 'kit', 'links', 'measures', 'measuring', 'memory', 'messages', 'nothing-left'],
+  ...['open-chat', 'reading', 'reading-images', 'recording', 'sessions', 'sign-in', 'sign-up', 'viewer'],
+  ...['weak-graphics', 'short-documents', 'drawing-complexity', 'sessions-store', 'sending', 'socket-registration'],
+  'delivery-faults',
 ]
 
 /** Of the order that chance makes, these go first. */
@@ -56,7 +54,7 @@ const longFirst: Plugin = {
   configureVitest({ vitest }) {
     const order = vitest.config.sequence.sequencer.prototype as TestSequencer
     const { sort } = order
-    const isShort = ({ moduleId }: TestSpecification) => !LONG_TESTS.some(name => moduleId.endsWith(`/${name}.test.ts`))
+    const isShort = ({ moduleId }: TestSpecification) => !LONG_TESTS.some(name => moduleId.includes(`/${name}.test.`))
     order.sort = async function (files) {
       const sorted = await sort.call(this, files)
       return sorted.toSorted((a, b) => Number(isShort(a)) - Number(isShort(b)))

@@ -85,7 +85,7 @@ test('who signs in, writes, opens a study and calls finds no login, token or key
   await page.keyboard.press('Control+Alt+g')
   const shown: Record<string, string> = {}
   for (const state of STATES) shown[state] = await read(page, state, 4)
-  await inside.hangUp(ben) // logs keep what was
+  await inside.hangUp(ben) // the logs keep what was
   await inside.waitForSilence(page)
   for (const log of LOGS) shown[log] = await read(page, log, 5)
   const logs = LOGS.map(log => shown[log]).join('\n')

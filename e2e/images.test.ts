@@ -267,10 +267,9 @@ test('a disk that fills up leaves the draft as it was, and the next try works', 
 })
 
 test('who does not want to wait for a slow disc goes on writing at once, and nothing of it comes later', async () => {
-  const page = await openChat('anna', 'ben')
+  const page = await openChat('anna', 'ben', FRESH) // its worker is fetched anew
   let readOn = () => {}
   const isRead = new Promise<void>(resolve => (readOn = resolve))
-  // It is fetched anew: idle workers end with the last log-out.
   await answerRequests(page, '**/image-worker-*.js', async route => {
     const response = await route.fetch()
     if ((await response.text()).includes('onmessage=')) await isRead // as if the disc gave nothing

@@ -204,7 +204,10 @@ test.each(DEVICE_NAMES)('on %s, a line has its length also on the second screen'
   const moveTo = async (left: number) => {
     await browser.send('Browser.setWindowBounds', { windowId, bounds: { left } })
   }
-  onTestFinished(() => moveTo(0))
+  onTestFinished(async () => {
+    await moveTo(0)
+    await page.waitForFunction(() => devicePixelRatio === 1)
+  })
   await moveTo(1300)
   const canvas = page.locator('canvas')
   await expect.poll(() => canvas.evaluate(element => (element as HTMLCanvasElement).width)).toBe(SIZE * 1.5)

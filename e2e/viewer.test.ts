@@ -292,7 +292,7 @@ test('a document is enlarged, follows its own links and opens others outside', a
   await getViewer(page).getByRole('button', { name: 'Zoom out' }).click()
   await first.hover()
   await page.keyboard.down('Control')
-  await page.mouse.wheel(0, -240)
+  for (let i = 0; i < 3; i++) await page.mouse.wheel(0, -80) // they add up
   // Too large for one drawing, it is still as sharp as the screen where somebody reads.
   const readSharpness = () =>
     first

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+// First: it makes the hashes of passwords quick.
 import { describeDevice, PASSWORD, startTestServer, type TestServer } from '../test-client'
 import { Captchas } from '../captchas'
 

@@ -243,6 +243,11 @@ it.each([
     ['a transform that nobody knows', '<path transform="constructor(1)" d="M0 0h300v150"/>'],
     ['a line', '<path stroke="#000" stroke-width="300" d="M0 0h9v9"/>'],
     ['a style', '<path style="transform:scale(99)" d="M0 0h9v9"/>'],
+    [
+      'a measure that only drawings have',
+      '<g viewBox="0 0 999999999 999999999" width="1" height="1"><rect width="300" height="150"/></g>',
+    ],
+    ['a transform that words do not heed', '<text font-size="300"><tspan transform="scale(0)">M</tspan></text>'],
     ['where it goes on', '<path d="M0 0l150 75m0 0l150 75v-9"/>'],
   ].map(([by, part]) => [
     `parts as large as the drawing by ${by}`,

@@ -350,7 +350,9 @@ export class PaintedArea {
     const hasLetters = !isOwn || /^(a|t.*)$/.test(localName)
     const css = this.readCss(element)
     const stroke = readStroke(css, -1)
-    const moved = element.getAttribute('transform')
+    // Elsewhere browsers don't ask for them.
+    const moved = isOwn && !element.matches('text *') ? element.getAttribute('transform') : null
+    const hasView = isOwn && /^(marker|pattern|svg|symbol)$/.test(localName)
     const matrix = moved ? transform(PLAIN, moved) : null
     // Of others that are named, browsers heed none.
     const isMovable = /^(clipPath|pattern)$/.test(localName)
@@ -361,7 +363,7 @@ export class PaintedArea {
       fonts: readFonts(css),
       matrix,
       drawnMatrix: SCALING.test(css) || (drawn && !isMovable) ? UNKNOWN : drawn ? transform(PLAIN, drawn) : null,
-      view: readView(element),
+      view: hasView ? readView(element) : null,
       named: this.hasNames ? this.names.listNamed(element) : [],
       shape: isOwn && SHAPE.test(localName) ? measureShape(element) : null,
       letters: hasLetters ? countLetters(element) : 0,
@@ -400,7 +402,10 @@ export class PaintedArea {
       const [width, height] = ['width', 'height'].map(name =>
         readLength(user?.hasAttribute(name) ? user : element, name),
       )
-      const scale = this.isResized || !width || !height ? Number.NaN : Math.max(width / view[0], height / view[1])
+      const scale =
+        this.isResized || SIZING.test(css) || !width || !height
+          ? Number.NaN
+          : Math.max(width / view[0], height / view[1])
       matrix = multiply(matrix, [scale, 0, 0, scale])
     }
     if (!css) return matrix === above.matrix ? above : { ...above, matrix }
