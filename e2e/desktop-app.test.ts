@@ -31,7 +31,7 @@ async function start(launch = startTestShell) {
   shell = await launch({ url: app.url, dataDir, headless: true, chooseFolder: async () => folder })
   const { page } = shell
   await app.openSession(page, 'anna')
-  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await app.closeIntroduction(page)
   return page
 }
 

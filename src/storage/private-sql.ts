@@ -15,6 +15,7 @@ import { readNewsTable } from './main/read-news'
 import { settingTable } from './main/setting'
 import { readRows } from './main/sql'
 import { waitingTable } from './main/waiting'
+import type { FileRecord } from './records'
 import type { SQLConnection } from './sql-connection'
 import { UncheckedFiles } from './unchecked-files'
 
@@ -63,6 +64,12 @@ export class PrivateSQL extends BaseSQL {
     this.jobs = new JobsSQL(jobsDb)
     this.files = options.files ?? createFilesApi(userId)
     this.hasSearch = options.hasSearch ?? !Environment.isWeb
+  }
+
+  /** Whether all of it is here, and checked: people may look at it. */
+  async hasFile(file: Pick<FileRecord, 'dir' | 'hash'>): Promise<boolean> {
+    const dir = await this.uncheckedFiles.findDir(file)
+    return !!dir && this.files.isFileExist(dir, file.hash)
   }
 
   /**

@@ -2,7 +2,7 @@ import { actionBound, observable, observableRef, when } from 'mobx'
 import type { ApiResult } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base/base-store'
 import { DeliverStatus } from 'src/core/records/message-enums'
-import type { FileRecord, MessageReceiverRecord } from 'src/storage/records'
+import type { MessageReceiverRecord } from 'src/storage/records'
 import { NEWS } from '../jobs/job-rules'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
@@ -149,11 +149,7 @@ export class QmailMails {
     while (this.isWanted(id)) {
       const { oChanges } = this
       const files = await db.File.read.byMessageId(linkedId)
-      const isHere = async (file: FileRecord) => {
-        const dir = await db.uncheckedFiles.findDir(file)
-        return !!dir && db.files.isFileExist(dir, file.hash)
-      }
-      const areHere = await Promise.all(files.map(isHere))
+      const areHere = await Promise.all(files.map(file => db.hasFile(file)))
       if (areHere.every(Boolean)) return
       const remaining = endsAt - getServerTime(this.session)
       if (remaining <= 0) throw new Error('What the mail passes on has not arrived')

@@ -87,11 +87,7 @@ export class ItemReceiver {
     const { db } = this.session
     const asked = new Set(itemHashes.map(getFileHash))
     const others = (await db.File.read.byMessageId(messageId)).filter(({ hash }) => !asked.has(hash))
-    const isHere = async (file: FileRecord) => {
-      const dir = await db.uncheckedFiles.findDir(file)
-      return !!dir && db.files.isFileExist(dir, file.hash)
-    }
-    const areHere = await Promise.all(others.map(isHere))
+    const areHere = await Promise.all(others.map(file => db.hasFile(file)))
     return others.flatMap(({ hash }, i) => (areHere[i] ? hash : []))
   }
 
