@@ -101,13 +101,20 @@ async function markAsRead(page: Page): Promise<number> {
     const { values } = await root!.sessionsStore.cActiveSession!.db.executeQuery('bench', { statement })
     return values.flatMap(({ id }, i) => (i % 100 ? [] : (id as string)))
   }, RUNS)
-  for (const id of ids) {
-    const idle = await measureWork(page, () => page.waitForTimeout(PAUSE_MS))
-    const time = await measureWork(page, async () => {
-      await page.evaluate(id => root!.sessionsStore.cActiveSession!.communicationStore.updateMessageRead(id, true), id)
+  const measure = (isMarked: boolean, id: string) =>
+    measureWork(page, async () => {
+      await page.evaluate(
+        async ([isMarked, id]) => {
+          const { communicationStore } = root!.sessionsStore.cActiveSession!
+          if (isMarked) await communicationStore.updateMessageRead(id, true)
+        },
+        [isMarked, id] as const,
+      )
       await page.waitForTimeout(PAUSE_MS)
     })
-    times.push(time - idle)
+  for (const id of ids) {
+    const idle = await measure(false, id) // asking the page for something takes half a millisecond by itself
+    times.push((await measure(true, id)) - idle)
   }
   return median(times)
 }

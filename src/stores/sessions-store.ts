@@ -18,6 +18,7 @@ import { endUnusedLogin } from './session/end-login'
 import type { GuestData } from './session/session-store'
 import type { SessionStore } from './session/session-store'
 import type { SavedLogins } from './settings/haystack-service'
+import type { showUnreadBadge } from './unread-badge'
 
 const SESSION_EXPIRATION_CHECK_MS = 600_000
 const UNREAD_BADGE_DELAY_MS = 300
@@ -62,6 +63,8 @@ export class SessionsStore extends BaseStore {
   @observable accessor oEnding = 0
   /** Users whose saved login could not be restored yet. */
   readonly missing = new Set<string>()
+  /** Loaded once: each message that is read calls it. */
+  private showUnreadBadge?: typeof showUnreadBadge
   /** Work on one user's session runs one after the other, so that no two ever hold the same databases. */
   private readonly queue = new KeyedQueue()
 
@@ -316,8 +319,8 @@ export class SessionsStore extends BaseStore {
   }
 
   @bind @log() async handleUnreadCountChanged() {
-    const { showUnreadBadge } = await import('./unread-badge')
-    await showUnreadBadge(this.cUnreadMessagesCount, this._root)
+    this.showUnreadBadge ??= (await import('./unread-badge')).showUnreadBadge
+    await this.showUnreadBadge(this.cUnreadMessagesCount, this._root)
   }
 
   @bind @log() handleLastActiveUserChanged(session: SessionStore | null) {

@@ -24,6 +24,13 @@ it.each<[string, PanelId, object, boolean, object | null]>([
     true,
     { count: 5 },
   ],
+  [
+    'of many, one more changes nothing',
+    PanelId.Home,
+    { chatStore: { oUnreadMessages: things(250) } },
+    false,
+    { count: 100 },
+  ],
   ['nothing unread', PanelId.Home, { chatStore: { oUnreadMessages: [] } }, false, null],
   [
     'failed jobs towards others',

@@ -1,9 +1,11 @@
+import { compareStructural, computed } from 'mobx'
+import { capBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
 import { PanelId } from 'src/core/base/panel-id'
 import type { SessionStore } from 'src/stores/session/session-store'
 
 type Badge = { count?: number; blinking?: boolean }
 
-const counted = (count = 0): Badge | null => (count > 0 ? { count } : null)
+const counted = (count = 0): Badge | null => (count > 0 ? { count: capBadgeCount(count) } : null)
 
 /** What waits behind the opener of a panel. A feature adds the counter of its own panel here. */
 const OPENER_BADGES: Partial<Record<PanelId, (session: SessionStore, isVisible: boolean) => Badge | null>> = {
@@ -19,4 +21,4 @@ const OPENER_BADGES: Partial<Record<PanelId, (session: SessionStore, isVisible: 
 }
 
 export const getOpenerBadge = (panel: PanelId, session: SessionStore, isVisible: boolean): Badge | null =>
-  OPENER_BADGES[panel]?.(session, isVisible) ?? null
+  computed(() => OPENER_BADGES[panel]?.(session, isVisible) ?? null, { equals: compareStructural }).get()

@@ -1,8 +1,10 @@
+import { compareStructural, computed } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useContext } from 'react'
 import { SearchScope } from 'src/stores/search/search-mode'
 import type { SearchScopeStore } from 'src/stores/search/search-scope-store'
 import { SessionContext, useSearch } from '../../contexts'
+import { capBadgeCount } from '../../UI/Indicator/format-badge-count'
 import { type Tab, Tabs } from '../../UI/Tabs/Tabs'
 
 const SCOPE_TABS: Readonly<Record<SearchScope, Pick<Tab<SearchScope>, 'text' | 'icon'>>> = {
@@ -14,10 +16,13 @@ const SCOPE_TABS: Readonly<Record<SearchScope, Pick<Tab<SearchScope>, 'text' | '
 }
 
 /** One number tells one thing: what a search has found, else what waits for the user. */
-const countFor = ({ cResultsBadge, cWarningBadge }: SearchScopeStore) => ({
-  count: Number(cResultsBadge ?? cWarningBadge),
-  communication: !cResultsBadge,
-})
+const countFor = (scope: SearchScopeStore) => {
+  const count = () => {
+    const { cResultsBadge, cWarningBadge } = scope
+    return { count: capBadgeCount(Number(cResultsBadge ?? cWarningBadge)), communication: !cResultsBadge }
+  }
+  return computed(count, { equals: compareStructural }).get()
+}
 
 export const ScopeTabs = observer(function ScopeTabs() {
   const { scopes, oActiveScope, setActiveScope } = useSearch()

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { ShortContact } from 'src/storage/records'
 
 /** A contact, or the initial that those behind it share. */
@@ -21,12 +21,18 @@ export function buildRows(
 
 export const getRowKey = (row: Row, index: number) => (typeof row === 'string' ? `${row}${index}` : row.id)
 
+/** In a loop: a function that is called for each of 20,000 rows takes four times as long. */
+function isSameOrder(rows: readonly Row[], order: readonly Row[]): boolean {
+  if (rows.length !== order.length) return false
+  for (let i = 0; i < rows.length; i++)
+    if (rows[i] !== order[i] && getRowKey(rows[i], i) !== getRowKey(order[i], i)) return false
+  return true
+}
+
 /** Stays the same list while only what the rows show changes: among thousands, no place needs to be computed again. */
 export function useOrder(rows: readonly Row[]): readonly Row[] {
   const [order, setOrder] = useState(rows)
-  const isSame = (row: Row, index: number) =>
-    row === order[index] || getRowKey(row, index) === getRowKey(order[index], index)
-  if (rows.length === order.length && rows.every(isSame)) return order
+  if (useMemo(() => isSameOrder(rows, order), [rows, order])) return order
   setOrder(rows)
   return rows
 }
