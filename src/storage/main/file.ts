@@ -1,4 +1,4 @@
-import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
+import { DICOM_ZIP_MIME, ThumbKind } from 'src/core/media/file-types'
 import { Adapters } from '../adapters'
 import type { FileRecord } from '../records'
 import type { SQLValue } from '../sql-connection'
@@ -15,10 +15,13 @@ const IS_ARCHIVE = `type = '${DICOM_ZIP_MIME}'`
 /** Of a second row, whose table is named. */
 export const isSameKind = (row: string) => `(${row}.${IS_ARCHIVE}) = (File.${IS_ARCHIVE})`
 
-/** What a person has shown to hold, or has got; the user holds everything. What others quote of them counts for nobody. */
+/**
+ * What a person has shown to hold, or has got; the user holds everything. What others quote of them counts for nobody. Where
+ * the user's own file has no preview, one that somebody sends back with it would stand in everybody's messages.
+ */
 const HELD_BY = `EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND (
-  ? IS NULL OR m.senderId = ? OR m.senderId IS NULL AND EXISTS (SELECT 1 FROM MessageReceiver r
-    WHERE r.messageId = m.id AND r.contactId = ? AND r.deliverTime IS NOT NULL)))`
+  ? IS NULL OR m.senderId = ? OR m.senderId IS NULL AND thumb = ${ThumbKind.Thumb} AND EXISTS (
+    SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND r.contactId = ? AND r.deliverTime IS NOT NULL)))`
 
 const OWN = `EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND m.senderId IS NULL)`
 

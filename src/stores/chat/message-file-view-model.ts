@@ -56,6 +56,14 @@ export class MessageFileViewModel extends BaseStore {
     return !!this.data.dicomMetadata && !!this.oThumbnail && cThumbMetadataPreviewFontSize > 0
   }
 
+  /** For the viewer: without what only its author says of it, where somebody has answered something else. */
+  get seen(): FileRecord {
+    if (!this.oLooksOther) return this.data
+    const { dicomMetadata: series } = this.data
+    const words = { patientName: undefined, studyDescription: undefined, seriesDescription: undefined }
+    return { ...this.data, thumb: ThumbKind.None, ...(series && { dicomMetadata: { ...series, ...words } }) }
+  }
+
   private load(refreshDir = false) {
     this.initialize(refreshDir).catch(error => console.error(`File ${this.data.id} could not be read`, error))
   }
@@ -95,9 +103,7 @@ export class MessageFileViewModel extends BaseStore {
   private async readPreview(dir: string): Promise<string | null> {
     const { hash, thumb, attachmentType } = this.data
     const preview = dir ? await MessageFileViewModel.getFilePreview(this.db, dir, hash, thumb, attachmentType) : null
-    const isAwaited = !preview && thumb === ThumbKind.Thumb
-    if (!this.looks || isAwaited || this.looks.includes(await getLook(this.db.files, { ...this.data, dir })))
-      return preview
+    if (!this.looks || this.looks.includes(await getLook(this.db.files, { ...this.data, dir }))) return preview
     release(preview)
     runInAction(() => (this.oLooksOther = true))
     return null
@@ -114,6 +120,7 @@ export class MessageFileViewModel extends BaseStore {
     this.oDir = dir
     if (this.oThumbnail && thumbnail !== this.oThumbnail) release(thumbnail)
     else this.oThumbnail = thumbnail
+    if (this.oThumbnail) this.oLooksOther = false // it was still to come
     this.oExist = exists
   }
 

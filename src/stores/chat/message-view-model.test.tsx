@@ -1,12 +1,14 @@
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/accounts/account-types'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
+import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { DeliverStatus, MessageType } from 'src/core/records/message-enums'
 import { ListType } from 'src/core/records/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { getLook } from '../communication/file-look'
 import { ANNA, BEN, makeId } from '../contacts/test-contacts'
+import type { ViewerSource } from '../viewer/sources/viewer-source'
 import { OWN_ID, startChat, type TestChat } from './test-chat'
 
 // The cleaner needs a real browser, where it has tests of its own.
@@ -82,7 +84,10 @@ describe('the thread under a message', () => {
 
   it('shows no file as another one than each answer was given to', async () => {
     const place = { eHtml: '<span data-file="f"></span>' }
-    const file = { id: 'f', hash: 'a', type: 'text/plain', thumb: ThumbKind.None, attachmentType: AttachmentType.Text }
+    const series = { studyId: '1', seriesId: '2', seriesLength: 1, modality: 'CT', sopClassId: '3' }
+    const dicomMetadata = { ...series, sopClassType: SopClassType.Default, seriesDescription: '50 mg' }
+    const kind = { type: 'text/plain', thumb: ThumbKind.None, attachmentType: AttachmentType.Text }
+    const file = { id: 'f', hash: 'a', ...kind, dicomMetadata }
     const look = await getLook(test.db.files, { ...file, dir: 'day' })
     const answer = (looks?: string[]) => ({ linkedId: 'question', linked: { senderId: ANNA, digest: '', looks } })
     await test.store({ id: 'question', senderId: ANNA, createdAt: 1, ...place }, undefined, [file])
@@ -98,6 +103,15 @@ describe('the thread under a message', () => {
     await vi.waitUntil(() => findTiles().filter(({ tile }) => tile.oDir).length === 4)
     const others = findTiles().filter(({ tile }) => tile.oLooksOther)
     expect(others.map(({ answerId }) => answerId)).toEqual(['last', 'other'])
+
+    const view = vi.fn(async (sources: Promise<readonly ViewerSource[]>) => !(await sources))
+    Object.assign(test.session, { viewerStore: { isSrcExist: () => false, view } })
+    const answered = test.chat.oResults!.messages.flatMap(({ oChildMessages }) =>
+      oChildMessages.filter(({ oFilesMap }) => oFilesMap.size),
+    )
+    for (const message of answered) await message.openInViewer('f')
+    const sources = await Promise.all(view.mock.calls.map(async ([asked]) => (await asked)[0].dicomMetadata))
+    expect(sources.map(series => series?.seriesDescription)).toEqual([undefined, undefined, '50 mg', '50 mg'])
   })
 
   it('holds nothing twice when it is read anew while it is read', async () => {

@@ -358,7 +358,7 @@ export class MessageViewModel extends BaseStore {
     const isShown = () => viewer.isSrcExist(fileId, ViewerSourceOrigin.Chat)
     if (isShown() && chatStore.oMessageIdInViewer === this.data.id) return viewer.openExistingSrc(fileId)
     const files = this.files.sort((a, b) => a.order - b.order)
-    const sources = Promise.all(files.map(({ data }) => getChatSource(this.db, data, this.data.createdAt)))
+    const sources = Promise.all(files.map(({ seen }) => getChatSource(this.db, seen, this.data.createdAt)))
     if (!(await viewer.view(sources, ViewerSourceOrigin.Chat, fileId)) || !isShown()) return
     chatStore.setMessageIdInViewer(this.data.id)
     // The viewer may have asked about another image first, for as long as it took to delete this message.

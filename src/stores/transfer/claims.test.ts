@@ -336,12 +336,13 @@ it.each<[string, (id: string, fileId: string) => string]>([
   expect(await textsFrom(ben, CLARA)).toEqual([other.message.eHtml])
 })
 
-const previewOf = async (device: TestDevice, senderId: string, { hash }: TestFile) => {
-  const [{ id }] = await readFrom(device, senderId)
-  const record = await device.db.File.read.ofMessage(id, hash)
+const previewIn = async (device: TestDevice, messageId: string, { hash }: TestFile) => {
+  const record = await device.db.File.read.ofMessage(messageId, hash)
   const content = device.stored.files.get(`${record?.dir}/${hash}-thumb`)
   return content && new TextDecoder().decode(content)
 }
+const previewOf = async (device: TestDevice, senderId: string, file: TestFile) =>
+  previewIn(device, (await readFrom(device, senderId))[0].id, file)
 const countSent = (item: string) =>
   world.network.frames.filter(({ data }) => typeof data === 'string' && data.includes(`{"fileHash":"${item}"`)).length
 
@@ -404,6 +405,123 @@ it('a preview of what somebody else has sent is not taken', async () => {
   await ask(id, [file.hash, `${file.hash}-thumb`], true)
   await sendSegment(`${file.hash}-thumb`, 0, new Uint8Array(5))
   expect(await previewOf(ben, ANNA, file)).toBeUndefined()
+})
+
+it('a preview that has been seen stays, whichever device of its sender brings another one', async () => {
+  const file = await makeFile(5, 1)
+  const other = await world.addDevice(CLARA)
+  await other.start()
+  const payload = makePayload({ senderId: CLARA }, [file])
+  const thumb = `${file.hash}-thumb`
+  const [first, second] = [clara, other].map(device => forge(world, device, ben))
+  await first.ask(payload.message.id, [thumb])
+  await first.say(PeerMessageType.MessageContent, { payload })
+  await second.ask(payload.message.id, [thumb])
+
+  const { files } = ben.session.db
+  const written: string[] = []
+  let end = () => undefined as void
+  const storing = new Promise<void>(resolve => (end = resolve))
+  const writeFile: typeof files.writeFile = async (dir, name, blob) => {
+    written.push(await blob.text())
+    await storing
+    return files.writeFile(dir, name, blob)
+  }
+  const get = (target: typeof files, name: keyof typeof files) => (name === 'writeFile' ? writeFile : target[name])
+  Object.assign(ben.session.db, { files: new Proxy(files, { get }) })
+  await first.sendSegment(thumb, 0, new TextEncoder().encode('5 mg'))
+  await second.sendSegment(thumb, 0, new TextEncoder().encode('50 mg'))
+  end()
+  await world.rest()
+  expect([written, await previewOf(ben, CLARA, file)]).toEqual([['5 mg'], '5 mg'])
+})
+
+it("a preview that comes after its message was deleted stands in nobody else's", async () => {
+  const file = await makeFile(5, 1, 'by Anna')
+  const payload = makePayload({ senderId: CLARA }, [file])
+  const thumb = `${file.hash}-thumb`
+  const { ask, say } = forge(world, clara, ben)
+  await ask(payload.message.id, [thumb])
+  await say(PeerMessageType.MessageContent, { payload })
+  await say(PeerMessageType.FileSegmentStart, { payload: { fileHash: thumb, segment: 0, isLast: true } })
+  await ben.session.communicationStore.deleteMessage(payload.message.id, false)
+  await say(PeerMessageType.FileSegmentEnd)
+  await anna.write([BEN], [file])
+  await world.settle()
+  expect(await previewOf(ben, ANNA, file)).toBe('by Anna')
+})
+
+const copyFile = (file: TestFile, thumb?: string): TestFile => ({ ...file, id: randomUUID(), thumb })
+
+it('who sends back what they got without a preview brings one for themselves only', async () => {
+  const file = await makeFile(5, 1)
+  await ben.write([ANNA, CLARA], [file])
+  await world.settle()
+  await clara.write([BEN], [copyFile(file, 'by Clara')])
+  await world.settle()
+  await anna.write([BEN], [copyFile(file, 'by Anna')])
+  await world.settle()
+  for (const device of [ben, phone]) {
+    const previews = [await previewOf(device, ANNA, file), await previewOf(device, CLARA, file)]
+    expect(previews).toEqual(['by Anna', 'by Clara'])
+  }
+})
+
+/** Starts Ben's devices anew. */
+async function restart(roles: TestDevice['roles']) {
+  for (const device of [ben, phone]) device.kill()
+  Object.assign(ben.roles, roles)
+  Object.assign(phone.roles, { transmitter: roles.transmitter ?? phone.roles.transmitter })
+  for (const device of [ben, phone]) await device.start()
+}
+
+it("what the user quotes brings their other devices no preview for somebody else's message", async () => {
+  const file = await makeFile(5, 1)
+  await restart({ copies: [] })
+  await clara.write([BEN], [copyFile(file, 'by Clara')])
+  await world.settle()
+  await restart({ copies: [phone.deviceId] })
+  await anna.write([BEN], [copyFile(file)])
+  await world.settle()
+  await ben.write([DORA], [], { linkedId: (await readFrom(ben, CLARA))[0].id })
+  await world.settle()
+  await anna.write([BEN], [copyFile(file, 'by Anna')])
+  await world.settle()
+  expect(await previewOf(phone, ANNA, file)).toBe('by Anna')
+})
+
+it("what another own device delivers has the user's preview, also later on", async () => {
+  await restart({ transmitter: phone.deviceId })
+  const file = await makeFile(5, 1)
+  await clara.write([BEN], [copyFile(file, 'by Clara')])
+  await world.settle()
+  for (const thumb of [undefined, 'by Ben']) {
+    await ben.write([DORA], [copyFile(file, thumb)])
+    await world.settle()
+  }
+  expect(await previewOf(dora, BEN, file)).toBe('by Ben')
+})
+
+it("nobody else's preview leaves with the user's file, nor comes in place of theirs", async () => {
+  const file = await makeFile(5, 1)
+  const thumb = `${file.hash}-thumb`
+  const clarasId = await clara.write([BEN], [copyFile(file, 'by Clara')])
+  await world.settle()
+  const payload = makePayload({ senderId: BEN }, [file])
+  payload.files[0].thumb = ThumbKind.Thumb
+  payload.receivers = [{ listType: ListType.To, contactId: DORA }]
+  const request = { delegation: true, child: false, messageId: payload.message.id, senderId: BEN }
+  const own = forge(world, ben, phone)
+  await own.say(PeerMessageType.MessageRequest, { ...request, filesHashes: [thumb, file.hash] })
+  await own.say(PeerMessageType.MessageContent, { payload })
+  await world.until(() => dora.holds(file))
+  expect(await previewOf(dora, BEN, file)).toBeUndefined()
+
+  const { ask, sendSegment } = forge(world, clara, phone)
+  await ask(clarasId, [thumb])
+  await sendSegment(thumb, 0, new TextEncoder().encode('by Clara'))
+  await own.sendSegment(thumb, 0, new TextEncoder().encode('by Ben'))
+  expect(await previewIn(phone, payload.message.id, file)).toBe('by Ben')
 })
 
 it.each(['asks for', 'quotes'])(

@@ -1,4 +1,4 @@
-import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/media/file-types'
+import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE, THUMB_SUFFIX } from 'src/core/media/file-types'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { isDiskFull } from 'src/core/failures/system-failures'
 import { isImage } from 'src/core/viewer/bare-dicom'
@@ -176,6 +176,16 @@ export class IncomingFiles {
     return this.joining.has(record.hash) ? locate() : this.writing.run(record.hash, locate)
   }
 
+  /** What was seen already stays. The user's own message has the picture that their device has made. */
+  takePreview(record: FileRecord, speakerId: string, preview: Blob, isOwn: boolean): Promise<void> {
+    const name = record.hash + THUMB_SUFFIX
+    const { files } = this.db
+    return this.writing.run(name, async () => {
+      const dir = await this.findDirectory(record, speakerId)
+      if (isOwn || !(await files.isFileExist(dir, name))) this.demandStored(await files.writeFile(dir, name, preview))
+    })
+  }
+
   private locate(record: FileRecord, speakerId: string): Promise<string> {
     const { read, update } = this.db.File
     return this.locating.run(record.hash, async () => {
@@ -184,7 +194,11 @@ export class IncomingFiles {
       const today = getTodayFilesDirName()
       const apart = `${today}_${speakerId}${record.type === DICOM_ZIP_MIME ? '_series' : ''}`
       // What lies there without a record is somebody else's: not stored yet, or still to be deleted.
-      const isTaken = (await read.isInDir(record.hash, today)) || (await this.db.files.isFileExist(today, record.hash))
+      const isThere = (name: string) => this.db.files.isFileExist(today, name)
+      const isTaken =
+        (await read.isInDir(record.hash, today)) ||
+        (await isThere(record.hash)) ||
+        (await isThere(record.hash + THUMB_SUFFIX))
       const dir = isTaken ? apart : today
       await update.dir(record, dir)
       return dir

@@ -42,11 +42,16 @@ export class ItemReceiver {
     return this.session.communicationStore.incomingFiles
   }
 
+  /** The user has written the message. What they quote may show the picture of somebody else. */
+  private get isOwn(): boolean {
+    return this.receiver.speakerId === this.session.userId && !this.receiver.request.child
+  }
+
   async findAbsentItems(itemHashes: readonly string[], isStored: boolean): Promise<Record<string, number>> {
-    const { db, userId } = this.session
+    const { db } = this.session
     const { heldBy, ofMessage } = db.File.read
     const { speakerId, messageId } = this.receiver
-    const senderId = speakerId === userId ? null : speakerId
+    const senderId = this.isOwn ? null : speakerId
     // Who quotes a message that is here itself adds nothing to it.
     if (isStored && !(await this.isSpeakersOwn(messageId))) return {}
     if (!isStored) this.releaseContents = await db.Message.holdContents(itemHashes.map(getFileHash))
@@ -71,9 +76,9 @@ export class ItemReceiver {
           }
           return [itemHash, next] as const
         }
-        // What the user holds may show the picture of whoever has sent it.
-        const isOthers = !isStored && !senderId
-        const isHere = !!record?.dir && !isOthers && (await db.files.isFileExist(record.dir, itemHash))
+        // What the user holds may show the picture of whoever has sent it, with which their own message must not leave.
+        if (!isStored && record?.dir && this.isOwn) await db.files.deleteFile(record.dir, itemHash)
+        const isHere = !!record?.dir && (await db.files.isFileExist(record.dir, itemHash))
         return [itemHash, isHere ? null : 0] as const
       }),
     )
@@ -159,12 +164,10 @@ export class ItemReceiver {
   private async saveThumb({ fileHash: itemHash, bytes }: OpenSegment, record: FileRecord) {
     const { receiver, session } = this
     receiver.logLine('Save thumb')
-    const { hash } = record
-    const dir = await this.files.findDirectory(record, receiver.speakerId)
-    this.files.demandStored(await session.db.files.writeFile(dir, itemHash, new Blob([bytes.take()])))
+    await this.files.takePreview(record, receiver.speakerId, new Blob([bytes.take()]), this.isOwn)
     await receiver.createFollowUpJobs()
     this.handleItemReceived(itemHash)
-    session.chatStore.handleFileThumbReceived(hash)
+    session.chatStore.handleFileThumbReceived(record.hash)
     receiver.confirm()
     receiver.endWhenComplete()
   }

@@ -1,6 +1,6 @@
 import { actionBound, computed, observableRef } from 'mobx'
 import { bind, logAs } from 'src/core/base/decorators'
-import { THUMB_SUFFIX } from 'src/core/media/file-types'
+import { THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { JobType } from 'src/core/records/job-enums'
 import { cutBytes } from 'src/core/bytes/cut-bytes'
 import { MessageType } from 'src/core/records/message-enums'
@@ -184,8 +184,8 @@ export class MessageSender extends JobSender {
 
   private async listItems(files: Awaited<ReturnType<typeof this.db.File.read.byMessageId>>) {
     const thumbs = await Promise.all(
-      files.map(async ({ dir, hash }) => {
-        const isHere = !!dir && (await this.db.files.isFileExist(dir, hash + THUMB_SUFFIX))
+      files.map(async ({ dir, hash, thumb }) => {
+        const isHere = !!dir && thumb === ThumbKind.Thumb && (await this.db.files.isFileExist(dir, hash + THUMB_SUFFIX))
         return isHere ? hash : null
       }),
     )
