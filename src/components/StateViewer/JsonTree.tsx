@@ -1,5 +1,6 @@
+import { untracked } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { createContext, useContext, useMemo, useState } from 'react'
 import { MASK } from 'src/core/base/debug'
 import { COMPUTED_SIGN, OBSERVABLE_SIGN } from 'src/stores/debug/observable-state'
 import { isBranch, listNodes } from 'src/stores/debug/tree-nodes'
@@ -15,7 +16,10 @@ type Props = {
   expanded?: boolean
 }
 
-/** Data as a tree. Only what is open is read and drawn, and it stays as it is now. */
+/** Whether trees stay as they were when somebody opened them. Others follow what they show. */
+export const StillContext = createContext(false)
+
+/** Data as a tree. Only what is open is read and drawn. */
 // oxlint-disable-next-line mobx/missing-observer -- its nodes read
 export const JsonTree = ({ name, value, expanded }: Props) => (
   <div className={styles.tree}>
@@ -28,7 +32,9 @@ export const JsonTree = ({ name, value, expanded }: Props) => (
 )
 
 const Nodes = observer(function Nodes({ of: value, expanded }: { of: object; expanded?: boolean }) {
-  const nodes = listNodes(value)
+  const isStill = useContext(StillContext)
+  const found = useMemo(() => (isStill ? untracked(() => listNodes(value)) : null), [isStill, value])
+  const nodes = found ?? listNodes(value)
   if (!nodes.length) return <div className={classNames(styles.leaf, styles.nothing)}>-</div>
   return nodes.map(node => <Node key={node.name} {...node} expanded={expanded} />)
 })

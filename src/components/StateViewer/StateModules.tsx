@@ -1,10 +1,11 @@
+import { untracked } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { desktopBridge } from 'src/core/desktop/desktop-bridge'
 import { Environment } from 'src/core/environment/environment'
 import { getObservableState } from 'src/stores/debug/observable-state'
 import { useRoot } from '../contexts'
-import { JsonTree } from './JsonTree'
+import { JsonTree, StillContext } from './JsonTree'
 import styles from './StateViewer.module.css'
 
 function readVariables() {
@@ -25,15 +26,22 @@ export function VariablesStateModule() {
   )
 }
 
+const useTree = (store: object | null | undefined) =>
+  useMemo(() => (store ? untracked(() => getObservableState(store)) : null), [store])
+
+/** As it is now: in a call something changes all the time, and the stores are many. */
 export const AppStateModule = observer(function AppStateModule() {
   const root = useRoot()
-  const session = root.sessionsStore.cActiveSession
-  const call = root.sessionsCallsStore?.cActiveCall
+  const tree = useTree(root)
+  const session = useTree(root.sessionsStore.cActiveSession)
+  const call = useTree(root.sessionsCallsStore?.cActiveCall)
   return (
     <div className={styles.pad}>
-      <JsonTree name="RootStore" value={getObservableState(root)} />
-      {session && <JsonTree name="ActiveSession" value={getObservableState(session)} />}
-      {call && <JsonTree name="ActiveCall" value={getObservableState(call)} />}
+      <StillContext value>
+        <JsonTree name="RootStore" value={tree} />
+        {session && <JsonTree name="ActiveSession" value={session} />}
+        {call && <JsonTree name="ActiveCall" value={call} />}
+      </StillContext>
     </div>
   )
 })

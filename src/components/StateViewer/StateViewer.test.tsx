@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { RootContext } from 'src/components/contexts'
 import { DebugSection } from 'src/core/base/debug'
@@ -94,4 +95,25 @@ it('a table shows texts, trees and pictures, and no secret', () => {
   const cells = screen.getAllByRole('cell').map(cell => cell.textContent)
   expect(cells).toEqual(['Language', 'json', 'Broken', '{"value', 'Picture', 'base64', 'Haystacks', '••••••'])
   expect(screen.getAllByRole('columnheader').map(head => head.textContent)).toEqual(['id', 'value'])
+})
+
+it('the state of the app stays as it was when it was opened, until it is refreshed', () => {
+  const state = observable({ count: 'one' })
+  Object.assign(root, { state })
+  const viewer = open()
+  act(() => store.setActiveDebugSection(DebugSection.AppState))
+  const look = () => {
+    for (let depth = 0; depth < 2; depth++) {
+      for (const branch of viewer.querySelectorAll<HTMLDetailsElement>('details:not([open])')) {
+        branch.open = true
+        fireEvent(branch, new Event('toggle'))
+      }
+    }
+    return viewer.textContent
+  }
+  expect(look()).toContain('"one"')
+  act(() => void runInAction(() => (state.count = 'two')))
+  expect(viewer.textContent).toContain('"one"')
+  fireEvent.click(screen.getByRole('button', { name: 'Refresh' }))
+  expect(look()).toContain('"two"')
 })
