@@ -32,6 +32,13 @@ export class UncheckedFiles {
     return (await this.read()).has(toPath(file))
   }
 
+  async list(): Promise<Place[]> {
+    return Array.from(await this.read(), path => {
+      const [dir, hash] = path.split('/')
+      return { dir, hash }
+    })
+  }
+
   async set(file: Place, isUnchecked: boolean): Promise<void> {
     const paths = await this.read()
     if (isUnchecked) paths.add(toPath(file))

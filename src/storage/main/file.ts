@@ -63,6 +63,11 @@ export function fileTable(sql: Sql) {
       /** Messages of other people have it too. */
       hasOtherAuthors: async ({ messageId, hash }: FileRecord): Promise<boolean> =>
         !!(await readFirst('read.hasOtherAuthors', `hash = ? AND NOT ${SAME_AUTHOR}`, hash, messageId, messageId)),
+      /** Of all messages that have it there. */
+      byPlace: async ({ dir, hash }: Pick<FileRecord, 'dir' | 'hash'>): Promise<FileRecord[]> =>
+        (await readRows(sql, 'PrivateSQL.File.read.byPlace', `${JOINED} WHERE hash = ? AND dir = ?`, [hash, dir])).map(
+          File.rowToObject,
+        ),
       isInDir: async (hash: string, dir: string): Promise<boolean> =>
         !!(await readFirst('read.isInDir', 'hash = ? AND dir = ?', hash, dir)),
       /** Which of these contents messages have in this directory. */

@@ -16,6 +16,7 @@ import { isGuestId } from 'src/core/accounts/user-id'
 import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { deleteStrayFiles } from '../communication/stray-files'
+import { checkLeftFiles } from '../transfer/left-files'
 import { AUTH_LINK_TYPE, getDecryptedParams, getFollowableUrl, isAppLink } from '../links/app-links'
 import { forgetWebData } from '../web-apps/web-data'
 import { webLogins } from '../web-apps/web-logins'
@@ -340,6 +341,7 @@ export class SessionStore extends SessionBase {
   private async tidy() {
     await this.editorStore._editorFilesStore.clearTrash() // of a message that was being written when the app ended
     if (!Environment.isWeb) {
+      await checkLeftFiles(this).catch(error => console.error('Files that were not checked:', error))
       await deleteStrayFiles(this.db, this.communicationStore.incomingFiles).catch(error =>
         console.error('Stray files:', error),
       )

@@ -10,6 +10,7 @@ import { getChatSource } from '../viewer/sources/chat-sources'
 import { Hindrance } from '../jobs/channel-rules'
 import { bindId } from '../communication/bound-ids'
 import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
+import { checkLeftFiles } from './left-files'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
 import { makeImage, makeSeries } from './test-series'
@@ -315,6 +316,30 @@ it('an archive that its reader can not check is not here, until the check comes 
   await vi.waitUntil(() => file.oExist)
   expect(await look()).toEqual([true, true, true])
   expect(arrive).toHaveBeenCalled() // mails may wait for it
+})
+
+it('a study that could not be checked is here after the next start, also when its sender never comes back', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const archive = await makeSeries('study', [makeImage('first')])
+  const digest = vi.spyOn(MediaService, 'getSha256FromBlob').mockResolvedValue(null)
+  const id = await anna.write([BEN], [archive])
+  await world.until(() => digest.mock.calls.length > 0)
+  await world.rest()
+  anna.kill()
+  ben.kill()
+  digest.mockRestore()
+  world['follow'](MediaService, 'getSha256FromBlob', MediaService.getSha256FromBlob)
+  await ben.start()
+  const [addOutboxFileToQueue, handleFileReceivingStopped] = [vi.fn(), vi.fn()]
+  Object.assign(ben.session, { dicomBridgeStore: { addOutboxFileToQueue } })
+  Object.assign(ben.session.chatStore, { handleFileReceivingStopped })
+  const { db } = ben.session
+  const isHere = async () => db.hasFile((await db.File.read.byMessageId(id))[0])
+  expect([ben.holds(archive), await isHere()]).toEqual([true, false])
+  await checkLeftFiles(ben.session)
+  expect(await isHere()).toBe(true)
+  expect(handleFileReceivingStopped).toHaveBeenCalledWith(archive.hash)
+  expect(addOutboxFileToQueue).toHaveBeenCalledWith(archive.hash, id)
 })
 
 it('an archive of images is known by its images', async () => {
