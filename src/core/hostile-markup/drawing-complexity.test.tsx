@@ -107,6 +107,10 @@ it.each([
     `<g transform="matrix(.01 0 0-.01 0 150)" stroke="#000" stroke-width="5">${times(25_000, i => `<path d="M${i} ${i % 999}l300 200a9 9 0 01-9-9"/>`)}</g>`,
   ],
   ['an ECG of 12 leads', ECG],
+  [
+    'a diagram whose shadows have a name',
+    `<g style="--s:var(--shadow,drop-shadow(4px 4px 0 rgb(0 0 0 / 0.06)))">${'<rect filter="var(--s)" fill="var(--f)"/>'.repeat(300)}</g>`,
+  ],
   ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)
@@ -158,6 +162,21 @@ it.each([
   ['shadows with a colour for many', `<style>g{filter:drop-shadow(0 0 9px #000)}</style>${'<g/>'.repeat(1000)}`],
   ['shadows by a filter', `<filter id="f"><feDropShadow/></filter>${'<g filter="url(#f)"/>'.repeat(1000)}`],
   ['shadows of texts', `<g style="text-shadow:0 0 9px #000">${'<text>a</text>'.repeat(1000)}</g>`],
+  ['shadows with a name', `<g style="--s:var(--t);--t:blur(9px)">${'<g filter="var(--s)"/>'.repeat(1000)}</g>`],
+  [
+    'shadows with a name and a colour for many',
+    `<style>svg{--s:blur(9px)}g{filter:var(--s,#fff)}</style>${'<g/>'.repeat(1000)}`,
+  ],
+  ['shadows whose name leads to itself', '<g style="--s:var(--s)" filter="var(--s)"/>'],
+  ['pictures behind a drawing', `<g style="background:${'none,'.repeat(20_000)}red"/>`],
+  [
+    'pictures behind a drawing by a name',
+    `<g style="--a:${'none,'.repeat(900)}red">${'<g style="background:var(--a)"/>'.repeat(50)}</g>`,
+  ],
+  [
+    'arrows with a name at each point',
+    `<marker id="m">${DOT.repeat(99)}</marker><g style="--m:url(#m)"><path marker-mid="var(--m)" d="${'L9 9'.repeat(9999)}"/></g>`,
+  ],
   ['dashes', '<path d="M0 0L300 300" stroke-dasharray=".001"/>'.repeat(100)],
   ['a part that repeats itself', group('a', repeat('a'))],
   ['a chain without end', times(5000, i => group(`a${i}`, repeat(`a${i + 1}`)))],
@@ -248,6 +267,17 @@ it.each([
       '<g viewBox="0 0 999999999 999999999" width="1" height="1"><rect width="300" height="150"/></g>',
     ],
     ['a transform that words do not heed', '<text font-size="300"><tspan transform="scale(0)">M</tspan></text>'],
+    ['what is less than nothing', '<rect width="-1e9" height="9"/><rect width="300" height="150"/>'],
+    [
+      'a measure that is less than nothing',
+      '<svg width="-1" height="-1" viewBox="0 0 3000 1500"><rect width="3000" height="1500"/></svg>',
+    ],
+    ['letters behind how bold they are', '<text style="font:9 300px Arial">M</text>'],
+    ['letters that are adjusted', '<text font-size="1" font-size-adjust="300">M</text>'],
+    [
+      'a page that is open',
+      `<foreignObject width="1" height="1" style="OVERFLOW:visible"><p ${PAGE}/></foreignObject>`,
+    ],
     ['where it goes on', '<path d="M0 0l150 75m0 0l150 75v-9"/>'],
   ].map(([by, part]) => [
     `parts as large as the drawing by ${by}`,

@@ -1,7 +1,7 @@
 import { fromBase64 } from '../bytes/base64'
 import { readSpan } from '../html/table-spans'
 import { countPreviewPoints, readSlice } from '../media/picture-size'
-import { MAX_PAINTED, type Named, PaintedArea } from './painted-area'
+import { AT_EACH_POINT, MAX_PAINTED, type Named, PaintedArea } from './painted-area'
 import { dropNotes, MAX_STYLE_STEPS, StyleSteps } from './style-steps'
 
 const NAMESPACE = 'http://www.w3.org/2000/svg'
@@ -42,7 +42,6 @@ const SHOWN = ['alt', 'label', 'placeholder', 'value']
 const PAGE_NAMESPACE = 'http://www.w3.org/1999/xhtml'
 /** They draw nothing by themselves. */
 const NAMES = /^(aria-.*|class|d|data-.*|id|points)$/
-const AT_EACH_POINT = /^marker(-mid)?$/
 const EXTENTS = /^(d|height|points|r|rx|ry|width|x2|y2)$/
 /** Each works on all pixels. */
 const FILTER_STEP = 10
@@ -50,6 +49,12 @@ const SLOW_FILTER_STEP = 200
 const SLOW_FILTER = /^fe(ConvolveMatrix|DropShadow|GaussianBlur|Morphology|Turbulence|\w+Lighting)$/
 /** They need no filter that they could name. */
 const BLURRED = /^(backdrop-filter|box-shadow|filter|text-shadow)$/
+/** They may have any number of pictures, one on the other. Browsers crash at some ten thousand. */
+const PILED = /^(background(?!-color).*|border-image.*|mask.*)$/
+const VARIABLE = /(--[\w-]+)\s*:([^;{}]*)/g
+/** Of a value in letters, with all that stands for its names, and of names that stand for others. */
+const MAX_VALUE = 1000
+const MAX_NAMES = 10
 const COLOUR = /\b(color|hsla?|hwb|lab|lch|oklab|oklch|rgba?)\([^()]*\)/gi
 const DASHES_PER_ELEMENT = 250
 const MAX_DASHES = 1e6
@@ -79,6 +84,7 @@ const isOfInterest = ([name, value]: Property) =>
   name === 'stroke-dasharray' ||
   (SAYING.test(name) && /["'(]/.test(value)) ||
   BLURRED.test(name) ||
+  (PILED.test(name) && value.includes(',')) ||
   MOVING.test(name) ||
   /#|data:|url\(|inherit|var\(/i.test(value)
 
@@ -213,6 +219,7 @@ class Counter {
   private readonly embedded = new Map<string, number>()
   private readonly painted = new Map<string, number>()
   private readonly paintings = new Map<Element, number>()
+  private variables: Map<string, string> | undefined
   private readonly ids = new Map<string, Element>()
   private readonly elements: readonly Element[]
   private selections = 0
@@ -286,7 +293,10 @@ class Counter {
       const parts = rule.split('{')
       const properties = readDeclarations(parts.at(-1)!).filter(isOfInterest)
       const isCostly = (property: Property) =>
-        !property[1].includes('#') || countBlurs(property) || this.findNamed(property).length
+        !property[1].includes('#') ||
+        BLURRED.test(property[0]) ||
+        PILED.test(property[0]) ||
+        this.findNamed(property).length
       if (!properties.some(isCostly)) continue
       for (const element of this.select(parts.at(-2)?.split(';').at(-1)?.trim(), properties.length)) {
         const known = this.styles.get(element)
@@ -357,10 +367,12 @@ class Counter {
   }
 
   private addProperty(cost: Cost, property: Property, depth: number) {
-    const [name, value] = property
+    const [name] = property
+    const value = BLURRED.test(name) || PILED.test(name) ? this.expand(property[1]) : property[1]
+    if (PILED.test(name)) cost.work += (value.replace(COLOUR, '').split(',').length - 1) * FILTER_STEP
     if (name === 'stroke-dasharray') cost.work += cost.elements * this.countDashes(value)
     const blurred = name === 'text-shadow' ? cost.elements : 1 // each text inside has its own shadow
-    cost.work += blurred * countBlurs(property) * SLOW_FILTER_STEP
+    cost.work += blurred * countBlurs([name, value]) * SLOW_FILTER_STEP
     if (SAYING.test(name)) cost.work += ((name === 'content' ? 1 : cost.elements) * value.length) / LETTERS_PER_ELEMENT
     if (NOT_INHERITED.test(name) && /attr\(|counters\(|inherit|var\(/i.test(value)) throw new TooMuch()
     if (/^data:/i.test(value)) {
@@ -370,7 +382,7 @@ class Counter {
     }
     if (!value.includes('#')) return
     const { elements, points } = cost
-    for (const target of this.findNamed(property)) {
+    for (const target of this.findNamed([name, value])) {
       const named = this.measure(target, depth + 1)
       const work = named.work + (target.localName === 'filter' ? countFilter(target) : 0)
       const times = AT_EACH_POINT.test(name) ? points : elements
@@ -379,6 +391,27 @@ class Counter {
       cost.elements += named.elements
       cost.points += named.points
     }
+  }
+
+  /** With all that its names may stand for. */
+  private expand(value: string): string {
+    let whole = value
+    for (let i = 0; /var\(/i.test(whole); i++) {
+      whole = whole.replace(/var\(\s*(--[\w-]+)\s*(,|(?=\)))/gi, (_, name) => this.readVariables().get(name) ?? '')
+      if (i > MAX_NAMES || whole.length > MAX_VALUE) throw new TooMuch()
+    }
+    return whole
+  }
+
+  private readVariables(): Map<string, string> {
+    if (this.variables) return this.variables
+    this.variables = new Map()
+    const styles = this.elements.map(e => (e.localName === 'style' ? e.textContent : e.getAttribute('style')) ?? '')
+    const css = readCss(styles.join(';'))
+    if (/@property/i.test(css)) throw new TooMuch()
+    for (const [, name, value] of css.matchAll(VARIABLE))
+      this.variables.set(name, `${this.variables.get(name) ?? ''} ${value}`.slice(0, MAX_VALUE + 1))
+    return this.variables
   }
 
   private addMovement(cost: Cost) {
@@ -454,7 +487,8 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   const isSmall = !depth && text.length < SMALL
   const isPlain =
     letters / LETTERS_PER_ELEMENT < MAX_REPEATS &&
-    !/[&\\]|anim|dash|data:|filter|foreign|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
+    !/[&\\]|anim|background|dash|data:|filter|foreign|href|mask|shadow|src|starting|url/i.test(text) &&
+    !/[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
   if (isPlain && isSmall && !/[<:]style\b/.test(text)) return { work: elements, repeats: 0, areas: [] }
   // As unknown elements they are read in half the time. No part can have been given this name.
   const plain = text.replaceAll(NAMESPACE, `urn:${crypto.randomUUID()}`)

@@ -34,17 +34,19 @@ const TRANSFORMS = /^(\s*(,\s*)?\w+\s*\([^()]+\))+\s*$/i
 const TRANSFORM = /^(matrix 6|rotate [13]|(scale|translate) [12]|skew[XY] 1)$/
 
 /** Looked for as if they stood in a style. */
-const STYLES = /^(filter|font-size|mask|opacity|stroke-miterlimit|stroke-width|vector-effect)$/
+const STYLES = /^(filter|font-size(-adjust)?|mask|opacity|stroke-miterlimit|stroke-width|vector-effect)$/
 const STROKE = /(?:^|[^\w-])stroke-width\s*:\s*([^;}]{0,99})/gi
-const FONTS = /(?:^|[^\w-])font(?:-size)?\s*:\s*([^;}]{0,99})/gi
+const FONTS = /(?:^|[^\w-])font(-size)?\s*:\s*([^;}]{0,99})/gi
 const LONG_CORNERS = /stroke-miterlimit\s*:(?!\s*(\d|10)(\.\d*)?\s*([;}]|$))/i
 /** With these, what attributes say of sizes doesn't hold. */
-const SCALING = /\\|(^|[^\w-])(-\w+-)?(all|offset[\w-]*|perspective|scale|transform|zoom)\s*:/i
+const SCALING = /\\|(^|[^\w-])(-\w+-)?(all|offset[\w-]*|perspective|scale|(font-)?size-adjust|transform|zoom)\s*:/i
 const SIZING = /(^|[^\w-])(d|height|r|rx|ry|width)\s*:/i
 /** As wide however small the drawing is shown. */
 const FIXED = /non-scaling/i
 /** What is inside is drawn with them, too. */
 const INHERITED = /^(fill|marker.*|stroke|--.*)$/
+/** What others are named by may be meant for these. */
+export const AT_EACH_POINT = /^(--.*|marker(-mid)?)$/
 /** What is inside is drawn apart first. */
 const LAYERS = /(^|[^\w-])(filter|isolation|mask|mix-blend-mode|opacity)\s*:/i
 
@@ -105,7 +107,9 @@ function transform(matrix: Matrix, text: string): Matrix {
 
 function readLength(element: Element, name: string): number {
   const value = element.getAttribute(name)
-  return value ? (LENGTH.test(value) ? Number.parseFloat(value) : Number.NaN) : 0
+  const length = value ? (LENGTH.test(value) ? Number.parseFloat(value) : Number.NaN) : 0
+  // Only places lie below nothing. Of sizes, browsers take another one then.
+  return length < 0 && !/^[xy]/.test(name) ? Number.NaN : length
 }
 
 /** The largest that a style names. */
@@ -122,12 +126,14 @@ type Fonts = { size: number; times: number }
 
 function readFonts(css: string): Fonts {
   const fonts = { size: 0, times: 1 }
-  for (const [, value] of css.matchAll(FONTS)) {
-    const [, number, unit] = /(?:^|\s)(\d{1,9}(?:\.\d{0,20})?|\.\d{1,20})(px|pt|em|%|(?=[\s!]|$))/.exec(value) ?? []
+  for (const [, isSize, value] of css.matchAll(FONTS)) {
+    const numbers = value.matchAll(/(?:^|\s)(\d{1,9}(?:\.\d{0,20})?|\.\d{1,20})(px|pt|em|%|(?=[\s!]|$))/g)
+    // Beside other words, a number by itself is how bold they are.
+    const [, number, unit] = [...numbers].find(([, , unit]) => unit || isSize) ?? []
     if (unit === 'em') fonts.times = Math.max(fonts.times, Number(number))
     else if (unit === '%') fonts.times = Math.max(fonts.times, Number(number) / 100)
     else if (number) fonts.size = Math.max(fonts.size, Number(number) * (unit === 'pt' ? 4 / 3 : 1))
-    else if (/\d|\(|large/.test(value) || value.length === 99) fonts.size = Number.NaN
+    else if (/\d|\(|large/i.test(value) || value.length === 99) fonts.size = Number.NaN
   }
   return fonts
 }
@@ -218,6 +224,8 @@ function readOutline(path: string): Outline {
 const readBox = (read: (name: string) => number): [number, number] => [read('width'), read('height')]
 const SHAPES: Record<string, (read: (name: string) => number) => [number, number]> = {
   circle: read => [2 * read('r'), 2 * read('r')],
+  // Otherwise it is as large as what it shows.
+  image: read => [read('width') || Number.NaN, read('height') || Number.NaN],
   ellipse: read => [2 * (read('rx') || read('ry')), 2 * (read('ry') || read('rx'))],
   line: read => [Math.abs(read('x2') - read('x1')), Math.abs(read('y2') - read('y1'))],
 }
@@ -286,7 +294,7 @@ export class PaintedArea {
     this.stroke = readStroke(this.css, 0)
     this.font = enlarge(FONT, readFonts(this.css))
     this.isFixed = FIXED.test(this.css)
-    this.isPageOpen = /overflow|<!ENTITY/.test(text)
+    this.isPageOpen = /overflow|all\s*:|<!ENTITY|&#|\\/i.test(text)
     this.isResized = SIZING.test(this.css)
     this.isLayered = LAYERS.test(this.css)
     this.hasNames = /#/.test(text) && /href|url\(|[&\\]/i.test(text)
@@ -351,9 +359,10 @@ export class PaintedArea {
     const css = this.readCss(element)
     const stroke = readStroke(css, -1)
     // Elsewhere browsers don't ask for them.
-    const moved = isOwn && !element.matches('text *') ? element.getAttribute('transform') : null
+    const moved = isOwn && !/^t(span|extPath)$/.test(localName) ? element.getAttribute('transform') : null
     const hasView = isOwn && /^(marker|pattern|svg|symbol)$/.test(localName)
-    const matrix = moved ? transform(PLAIN, moved) : null
+    const isInText = localName === 'a' && element.matches('text *')
+    const matrix = moved ? (isInText ? UNKNOWN : transform(PLAIN, moved)) : null
     // Of others that are named, browsers heed none.
     const isMovable = /^(clipPath|pattern)$/.test(localName)
     const drawn = localName === 'pattern' ? element.getAttribute('patternTransform') : moved
@@ -454,8 +463,7 @@ export class PaintedArea {
     if (state.isClip && isStraight) return
     this.add(state.isClip ? CUT * area : area)
     if (element.localName === 'image') this.painted += Math.max(across, down) * (this.names.countPainted(element) - 1)
-    for (const named of state.named)
-      this.drawNamed(named, state, /^marker(-mid)?$/.test(named.name) ? shape.edges + 2 : 1)
+    for (const named of state.named) this.drawNamed(named, state, AT_EACH_POINT.test(named.name) ? shape.edges + 2 : 1)
     if (element.localName === 'foreignObject') state.page = this.isPageOpen ? 1 : area
     const sides = state.stroke ? 2 : 1
     const edges = sides * clip(Math.abs(b) * shape.across + Math.abs(d) * shape.down, shape.edges)
