@@ -114,12 +114,15 @@ function putNotesInLine(element: Element) {
 class Reader {
   private readonly looks = new Map<Element, Looks>()
   private readonly colours = new Map<string, Colour | null>()
-  private readonly palette = document.createElement('canvas').getContext('2d')
+  /** Costs more than all else that is done to a text without colours. */
+  private palette: CanvasRenderingContext2D | null = null
 
   /** As it looks on white; null for what nobody sees there, or what can't be told. */
   private readColour(value: string): Colour | null {
     const known = this.colours.get(value)
-    if (known !== undefined || !this.palette) return known ?? null
+    if (known !== undefined) return known
+    this.palette ??= document.createElement('canvas').getContext('2d')
+    if (!this.palette) return null
     this.palette.fillStyle = 'transparent' // which stays when the value is no colour
     this.palette.fillStyle = value
     const found = String(this.palette.fillStyle)
