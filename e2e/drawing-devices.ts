@@ -54,7 +54,6 @@ export async function startDrawingDevices(options?: BrowserContextOptions) {
     }),
   )
   return {
-    open,
     getPage: (name: DeviceName) => pages.get(name)!,
     async close() {
       await Promise.all([...browsers.values()].map(browser => browser.close()))

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import { DEVICE_NAMES, type DeviceName, startDrawingDevices } from './drawing-devices.ts'
 import type { Drawing } from './drawing-page.ts'
@@ -69,8 +70,21 @@ test.each(DEVICE_NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as 
   },
 )
 
+/** Until the test ends, a pixel of the page is so many of the screen. */
+async function enlarge(page: Page, deviceScaleFactor: number) {
+  const tools = await page.context().newCDPSession(page)
+  const setFactor = async (deviceScaleFactor: number) => {
+    const size = { ...page.viewportSize()!, mobile: false }
+    await tools.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor })
+    await page.waitForFunction(factor => devicePixelRatio === factor, deviceScaleFactor)
+  }
+  onTestFinished(() => setFactor(1))
+  await setFactor(deviceScaleFactor)
+}
+
 test.each(DEVICE_NAMES)('on %s, every part of an image stays where it belongs', async name => {
-  const page = await devices.open(name, { deviceScaleFactor: 1.5 }) // remote desktops often enlarge everything
+  const page = devices.getPage(name)
+  await enlarge(page, 1.5) // as remote desktops often do with everything
   const wide = lightSlice({ columns: 80, rows: 60, x: 60, y: 20 })
   const tall = lightSlice({ columns: 60, rows: 120, x: 40, y: 20 })
   const places = await page.evaluate(async files => drawing.place(files), [[...wide], [...tall]])
