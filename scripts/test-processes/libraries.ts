@@ -38,6 +38,35 @@ export const libraryFile = (name: string) => join(librariesFolder, `${name.repla
 /** Where a test, and all that it loads, finds them. */
 export const testLibraries = LIBRARIES.map(name => ({ find: new RegExp(`^${name}$`), replacement: libraryFile(name) }))
 
+/**
+ * Each element and each attribute would have a dozen of maps, nearly all of them empty for ever, which take most of a page's
+ * memory and of its time. They come into being when something asks for them.
+ */
+const lateMaps = {
+  name: 'late-maps',
+  transform: {
+    filter: { id: /happy-dom\/lib\/(event\/EventTarget|nodes\/(element\/Element|node\/Node))\.js$/ },
+    handler(code: string) {
+      const names: string[] = []
+      const getters: string[] = []
+      const mended = code
+        .replace('const cache = this[PropertySymbol.cache];', 'const cache = this[lateCache]; if (cache) {')
+        .replace('const affectsCache = this', '} $&')
+        .replaceAll(
+          /this\[PropertySymbol\.(\w+)\] = (new (?:Map|Set)\(\)|\{[^{}]* new Map\(\)[^{}]*\});/g,
+          (_, name, value) => {
+            const late = `late${name[0].toUpperCase()}${name.slice(1)}`
+            names.push(`const ${late} = Symbol('${name}');`)
+            getters.push(`get [PropertySymbol.${name}]() { return this[${late}] ??= ${value}; }`)
+            return `this[${late}] = null;`
+          },
+        )
+      if (!names.length) throw new Error('The library has changed: has it still so many maps?')
+      return names.join('') + mended.replace('constructor() {', `${getters.join('')} $&`)
+    },
+  },
+}
+
 const require = createRequire(import.meta.url)
 const ENTRY = '\0library:'
 
@@ -69,6 +98,7 @@ export async function setup() {
     define: { 'process.env.NODE_ENV': '"development"' },
     ssr: { noExternal: true },
     plugins: [
+      lateMaps,
       {
         name: 'libraries',
         enforce: 'pre',

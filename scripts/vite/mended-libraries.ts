@@ -239,7 +239,8 @@ const neverDrawnImages = () =>
 export const mendedPage = () =>
   [
     ...[answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()],
-    ...[pdf.shortDrawings(), pdf.shortMemories(), pdf.enlargedMasks(), pdf.passingPaths(), pdf.keptPrints()],
+    ...[pdf.quickLists(/legacy\/build\/pdf\.mjs$/), pdf.shortDrawings(), pdf.shortMemories()],
+    ...[pdf.enlargedMasks(), pdf.passingPaths(), pdf.keptPrints()],
   ].flat()
 
 /** For what unpacks images and reads documents beside it. */
@@ -254,6 +255,7 @@ export const mendedWorkers = () => [
   sizedStreams(),
   turnedBits(),
   unpackedFrames(),
+  pdf.quickLists(/legacy\/build\/pdf\.worker\.mjs$/),
   pdf.shortDocuments(),
   pdf.singlePictures(),
   pdf.joinedNumbers(),

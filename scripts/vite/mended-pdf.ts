@@ -2,6 +2,15 @@
 import { mend } from './mend.ts'
 
 /**
+ * Where a browser adds wrongly to lists that are read-only or billions long, PDF.js would replace how all lists of the page
+ * grow, by what takes many times as long. (scripts/vite/short-documents.test.ts: “lists grow as quickly as before”)
+ */
+export const quickLists = (file: RegExp) =>
+  mend('quick-lists', file, {
+    'var FORCED = INCORRECT_TO_LENGTH || !properErrorOnNonWritableLength();': 'var FORCED = false;',
+  })
+
+/**
  * A PDF holds its patterns and the letters of its own fonts once, and the page draws them wherever they are used, without a
  * pause. Where patterns are filled with others, or letters are large pictures, 2 kB would hold up the window for ever: what is
  * repeated between two pauses is counted, in commands. (scripts/vite/short-documents.test.ts: “a page that repeats”)

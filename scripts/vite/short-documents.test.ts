@@ -35,6 +35,10 @@ beforeAll(async () => {
 })
 afterAll(() => rm(folder, { recursive: true }))
 
+test('lists grow as quickly as before', () => {
+  expect(String(Array.prototype.push)).toContain('[native code]')
+})
+
 test.each<[name: string, isCut: boolean, start: string, part: string, count: number]>([
   ['a long report', false, 'BT /F 9 Tf ', '0 9 Td (No effusion) Tj ', 1e4],
   ['a large plan', false, '', '1 2 m 300 400 l S ', 3e5],
