@@ -13,7 +13,11 @@ export class LocalCryptoService {
     const iv = crypto.getRandomValues(new Uint8Array(IV_LENGTH))
     const key = await LocalCryptoService.deriveKey(await LocalCryptoService.getPassword(), salt)
     const cipher = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text))
-    return toBase64(new Uint8Array([...salt, ...iv, ...new Uint8Array(cipher)]))
+    const bytes = new Uint8Array(SALT_LENGTH + IV_LENGTH + cipher.byteLength)
+    bytes.set(salt)
+    bytes.set(iv, SALT_LENGTH)
+    bytes.set(new Uint8Array(cipher), SALT_LENGTH + IV_LENGTH)
+    return toBase64(bytes)
   }
 
   /** Fails when the text is damaged or belongs to another device. */

@@ -54,14 +54,13 @@ export function getFieldStartPositionOld(field: HaystackField, characterCode: nu
 }
 
 /** Random numbers below a limit, each equally likely. */
-function randomNumbers(count: number, limit: number): number[] {
-  const numbers: number[] = []
-  const batch = new Uint16Array(16_384)
+function randomNumbers(count: number, limit: number): Uint16Array {
+  const numbers = new Uint16Array(count)
+  const batch = new Uint16Array(Math.min(count, 16_384))
   const usable = 65_536 - (65_536 % limit)
-  while (numbers.length < count) {
-    for (const value of crypto.getRandomValues(batch)) {
-      if (value < usable && numbers.length < count) numbers.push(value % limit)
-    }
+  for (let done = 0; done < count; ) {
+    crypto.getRandomValues(batch)
+    for (let i = 0; i < batch.length && done < count; i++) if (batch[i] < usable) numbers[done++] = batch[i] % limit
   }
   return numbers
 }
@@ -69,9 +68,9 @@ function randomNumbers(count: number, limit: number): number[] {
 export function generateRandomString(): string {
   const { alphabet, minLength, extraLength } = HAYSTACK_LAYOUT
   const length = minLength + randomNumbers(1, extraLength)[0]
-  return randomNumbers(length, alphabet.length)
-    .map(index => alphabet[index])
-    .join('')
+  let text = ''
+  for (const index of randomNumbers(length, alphabet.length)) text += alphabet[index]
+  return text
 }
 
 export function writeDataInHaystack(text: string, value: string, start: number): string {
