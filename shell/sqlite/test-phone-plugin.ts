@@ -21,6 +21,7 @@ function connect(path: string, secret: string) {
     if (secret) {
       db.pragma(`cipher = 'sqlcipher'`)
       db.pragma('legacy = 4')
+      db.pragma('kdf_iter = 1') // nobody guesses the passphrase of a test
       db.pragma(`key = '${secret}'`)
     }
     db.pragma('synchronous = OFF') // nobody pulls the plug of a test
