@@ -151,9 +151,11 @@ test('a file that finds no room is named, and the text stays', async () => {
   const page = await openNotes('anna', (await app.openSmall(1_000_000)).page)
   await page.keyboard.type('Findings')
   app.expectError(/could not be attached/)
-  const file = { name: 'scan.txt', mimeType: 'text/plain', buffer: Buffer.alloc(9_000_000, 'a') }
-  await page.locator('input[type=file]').setInputFiles(file)
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-refused-'))
+  await writeFile(join(folder, 'scan.txt'), Buffer.alloc(9_000_000, 'a'))
+  await page.locator('input[type=file]').setInputFiles(join(folder, 'scan.txt'))
   await page.getByText(/scan\.txt/).waitFor()
+  await rm(folder, { recursive: true })
   await expect.poll(() => getField(page).innerText()).toBe('Findings')
 })
 
