@@ -240,7 +240,7 @@ export const mendedPage = () =>
   [
     ...[answeredImages(), singleBits(), unpackedFiles(), handedOverPixels(), neverDrawnImages()],
     ...[pdf.quickLists(/legacy\/build\/pdf\.mjs$/), pdf.shortDrawings(), pdf.shortMemories()],
-    ...[pdf.enlargedMasks(), pdf.passingPaths(), pdf.keptPrints()],
+    ...[pdf.enlargedMasks(), pdf.passingPaths(), pdf.keptPrints(), pdf.fewLayers(), pdf.keptNumbers()],
   ].flat()
 
 /** For what unpacks images and reads documents beside it. */

@@ -35,6 +35,16 @@ export const shortDrawings = () =>
           fnId = fnArray[i];`,
     'constructPath(opIdx, op, data, minMax) {': `constructPath(opIdx, op, data, minMax) {
       if (minMax) this.canvasFactory.room -= data[0].length / 10;`,
+    'showText(opIdx, glyphs) {': `showText(opIdx, glyphs) {
+      this.canvasFactory.room -= glyphs.length;`,
+    // Thousands of triangles can each cover the whole page.
+    'drawTriangle(data, context, i, i + 1, i + 2, i, i + 1, i + 2);': `
+          const [x1, y1, x2, y2, x3, y3] = this._posData.subarray(2 * i, 2 * i + 6);
+          const points = Math.abs((x2 - x1) * (y3 - y1) - (x3 - x1) * (y2 - y1)) / scaleX / scaleY / 2;
+          const rows = (Math.max(y1, y2, y3) - Math.min(y1, y2, y3)) / scaleY;
+          canvasFactory.room -= (points + 3 * rows) / 50;
+          if (!(canvasFactory.room >= 0)) throw new Error('Too much to draw');
+          drawTriangle(data, context, i, i + 1, i + 2, i, i + 1, i + 2);`,
     'drawImageAtIntegerCoords(ctx, scaled.img, 0, 0, scaled.paintWidth, scaled.paintHeight, 0, -height, width, height);': `
       const [drawnWidth, drawnHeight] = drawImageAtIntegerCoords(ctx, scaled.img, 0, 0, scaled.paintWidth, scaled.paintHeight, 0, -height, width, height);
       this.canvasFactory.room -= (scaled.paintWidth * scaled.paintHeight + drawnWidth * drawnHeight) / 2000;`,
@@ -59,6 +69,35 @@ export const shortMemories = () =>
       const fillCanvas = this.canvasFactory.create(drawnWidth, drawnHeight);
       if (cache) this.pointsToKeep -= drawnWidth * drawnHeight;
       if (this.pointsToKeep < 0) cache = undefined;`,
+  })
+
+/**
+ * Groups within groups, and masks that are gone through, each keep a canvas as large as the page: a hundred would fill the memory.
+ * (scripts/vite/short-documents.test.ts: “layers of a page”)
+ */
+export const fewLayers = () =>
+  mend('few-layers', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'const canvas = this._createCanvas(width, height);': `
+      if (width * height > this.pointsLeft) throw new Error('Too much to draw');
+      this.pointsLeft -= width * height;
+      const canvas = this._createCanvas(width, height);`,
+    'canvas.width = canvas.height = 0;\n    canvasAndContext.canvas = null;': `
+      this.pointsLeft += canvas.width * canvas.height;
+      canvas.width = canvas.height = 0;
+      canvasAndContext.canvas = null;`,
+    '#enableHWA = false;': `#enableHWA = false;
+      pointsLeft = Infinity;`,
+    // What a drawing that was broken off has left counts for none after it.
+    'const savedFillStyle = this.ctx.fillStyle;\n    this.ctx.fillStyle = background': `
+      this.canvasFactory.pointsLeft = 4e7 + 6 * width * height;
+      const savedFillStyle = this.ctx.fillStyle;
+      this.ctx.fillStyle = background`,
+    'this.smaskGroupCanvases.push(scratchCanvas);': `
+      const states = [this.current, ...this.stateStack].map(({ activeSMask }) => activeSMask);
+      const used = new Set([this.tempSMask, ...this.smaskStack, ...states].map(mask => mask?.canvas));
+      for (const entry of this.smaskGroupCanvases) if (!used.has(entry.canvas)) this.canvasFactory.destroy(entry);
+      this.smaskGroupCanvases = this.smaskGroupCanvases.filter(({ canvas }) => canvas);
+      this.smaskGroupCanvases.push(scratchCanvas);`,
   })
 
 /**
@@ -151,6 +190,19 @@ export const shortDocuments = () =>
     'const font = state.font;\n    const glyphs': `this.take(chars.length);
       const font = state.font;
       const glyphs`,
+    // During one command nobody else has a turn.
+    'operatorList.addOp(fn, args);\n      }\n      if (stop) {': `
+        let start = 0;
+        if (fn === OPS.showText)
+          for (; args[0].length - start > 1e4; start += 1e4) operatorList.addOp(fn, [args[0].slice(start, start + 1e4)]);
+        operatorList.addOp(fn, start ? [args[0].slice(start)] : args);
+      }
+      if (stop) {`,
+    'readCoordinate() {': `corners = 0;
+      readCoordinate() {
+        if (++this.corners > 1e6) throw new Refusal('Too many corners');`,
+    '_buildFigureFromPatch(index) {': `_buildFigureFromPatch(index) {
+        if (this.coords.length > 1e6) throw new Refusal('Too many corners');`,
     // Each new name, command word and reference is kept until the document closes, as is each object that was read.
     'const CmdCache = new Map();': `const CmdCache = new Map();
       let wordRoom = 2e7;
@@ -222,30 +274,66 @@ export const singlePictures = () =>
   })
 
 /**
- * Each line would bring two buffers, which take ten times its numbers: those of many lines come in one.
- * (scripts/vite/short-documents.test.ts: “the lines of a plan share”)
+ * A plan has a million lines, whose numbers would take ten times their size as arrays of their own: those of many lines come
+ * and stay in one, until they are drawn. (scripts/vite/short-documents.test.ts: “the lines of a plan share”)
  */
 export const joinedNumbers = () =>
   mend('joined-numbers', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
-    'return transfers;\n  }\n  flush(lastChunk = false, separateAnnots = null) {\n    this.optimizer.flush();': `
-      return [...new Set(transfers)];
-    }
+    'switch (fnArray[i]) {\n        case OPS.paintInlineImageXObject:': `
+        if (typeof argsArray[i] === 'number') continue; // its place in the joined numbers
+        switch (fnArray[i]) {
+        case OPS.paintInlineImageXObject:`,
+    'flush(lastChunk = false, separateAnnots = null) {\n    this.optimizer.flush();': `
     joinNumbers() {
-      const places = [];
-      for (const [i, args] of this.argsArray.entries()) {
-        if (this.fnArray[i] === OPS.constructPath && args[2]) places.push([args[1], 0], [args, 2]);
-        if (this.fnArray[i] === OPS.setTextMatrix) places.push([args, 0]);
-      }
-      const all = new Float32Array(places.reduce((sum, [list, i]) => sum + list[i].length, 0));
+      const parts = [];
       let end = 0;
-      for (const [list, i] of places) {
-        const start = end;
-        all.set(list[i], start);
-        end += list[i].length;
-        list[i] = all.subarray(start, end);
+      const add = (i, ...lists) => {
+        this.argsArray[i] = end;
+        parts.push(...lists);
+        for (const { length } of lists) end += length;
+      };
+      for (const [i, args] of this.argsArray.entries()) {
+        if (this.fnArray[i] === OPS.setTextMatrix) add(i, args[0]);
+        if (this.fnArray[i] !== OPS.constructPath || !args[2]) continue;
+        const [command, [path], box] = args;
+        add(i, [command, path.length], path, box);
       }
+      const numbers = new Float32Array(end);
+      end = 0;
+      for (const part of parts) {
+        numbers.set(part, end);
+        end += part.length;
+      }
+      return numbers;
     }
     flush(lastChunk = false, separateAnnots = null) {
       this.optimizer.flush();
-      this.joinNumbers();`,
+      const numbers = this.joinNumbers();`,
+    'length: this.length\n    }, 1, this._transfers);': `length: this.length,
+      numbers,
+    }, 1, [...this._transfers, numbers.buffer]);`,
+  })
+
+/** The page's part of it. (scripts/vite/short-documents.test.ts: “the lines of a plan share”) */
+export const keptNumbers = () =>
+  mend('kept-numbers', /pdfjs-dist\/legacy\/build\/pdf\.mjs$/, {
+    'class CanvasGraphics {': `class JoinedNumbers {
+      constructor(numbers, start) {
+        this.numbers = numbers;
+        this.start = start;
+      }
+      read(command) {
+        const { numbers, start } = this;
+        if (command === OPS.setTextMatrix) return [numbers.subarray(start, start + 6)];
+        const end = start + 2 + numbers[start + 1];
+        return [numbers[start], [numbers.subarray(start + 2, end)], numbers.subarray(end, end + 4)];
+      }
+    }
+    class CanvasGraphics {`,
+    'fnArgs = argsArray[i] ?? null;': `fnArgs = argsArray[i] ?? null;
+          if (fnArgs instanceof JoinedNumbers) fnArgs = fnArgs.read(fnId);`,
+    'intentState.operatorList.argsArray.push(operatorListChunk.argsArray[i]);': `
+      const args = operatorListChunk.argsArray[i];
+      const isJoined = typeof args === 'number';
+      intentState.operatorList.argsArray.push(isJoined ? new JoinedNumbers(operatorListChunk.numbers, args) : args);`,
   })

@@ -204,14 +204,126 @@ test.each(['mask', 'black'] as const)('a page draws large pictures one by one: %
   await task.destroy()
 })
 
-test('the lines of a plan share the buffers of their numbers', async () => {
-  const task = getDocument({ data: new Uint8Array(packedPage('', '1 2 m 300 400 l S ', 3000)), verbosity: 0 })
+test('the lines of a plan share one buffer of numbers, and are drawn from it', async () => {
+  const part = '1 0 0 1 0 0 cm 0 4.5 m 9 4.5 l S '
+  const task = getDocument({ data: new Uint8Array(packedPage('3 w ', part, 3000)), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { argsArray } = await page.getOperatorList()
+  const lines = argsArray.filter(args => 'numbers' in (args ?? {})) as { numbers: Float32Array }[]
+  expect(lines).toHaveLength(3000)
+  expect(new Set(lines.map(({ numbers }) => numbers.buffer)).size).toBeLessThan(10)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
+  await drawUnseen(page, canvas, page.getViewport({ scale: 1 }))
+  const context = canvas.getContext('2d')!
+  expect([1, 4, 7].map(y => context.getImageData(4, y, 1, 1).data[0])).toEqual([255, 0, 255])
+  await task.destroy()
+})
+
+test('a long text is drawn in parts', async () => {
+  const data = new Uint8Array(packedPage('BT /F 9 Tf ', `(${'a'.repeat(25_000)}) Tj `, 1))
+  const task = getDocument({ data, verbosity: 0 })
   const page = await (await task.promise).getPage(1)
   const { argsArray } = await page.getOperatorList()
-  const lines = argsArray as [command: number, [numbers: Float32Array], box: Float32Array][]
-  expect(lines).toHaveLength(3000)
-  expect([...lines[2999][1][0], ...lines[2999][2]]).toEqual([0, 1, 2, 1, 300, 400, 1, 2, 300, 400])
-  expect(new Set(lines.flatMap(([, [numbers], box]) => [numbers.buffer, box.buffer])).size).toBeLessThan(10)
+  const texts = argsArray.flatMap(args => (Array.isArray(args?.[0]) ? args[0].length : []))
+  expect(texts).toEqual([10_000, 10_000, 5000])
+  await task.destroy()
+})
+
+const stream = (head: string, content: string | Buffer) =>
+  Buffer.concat(
+    [`<<${head}/Length ${content.length}>>stream\n`, content, '\nendstream '].map(part => Buffer.from(part)),
+  )
+const drawing = (content: string, resources: string, ...objects: Buffer[]) =>
+  new Uint8Array(
+    writePdf([
+      '<</Type/Catalog/Pages 2 0 R>>',
+      '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<<${resources}>>>>`,
+      stream('', content),
+      ...objects,
+    ]),
+  )
+
+test.each([
+  ['many small ones', null, 0, 20_000, 1],
+  ['some large ones', null, 0, 50, 255],
+  ['many large ones', 'Too much to draw', 0, 5000, 255],
+])('a page of triangles is drawn unless that takes for ever: %s', async (_, expected, start, count, end) => {
+  const triangle = [0, start, start, 0, 0, end, start, 0, 0, start, end, 0]
+  const corners = Buffer.alloc(12 * count, new Uint8Array(triangle))
+  const numbers = '/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8/Decode[0 9 0 9 0 1]'
+  const mesh = stream(`/ShadingType 4/ColorSpace/DeviceGray${numbers}`, corners)
+  const task = getDocument({ data: drawing('/S sh ', '/Shading<</S 5 0 R>>', mesh), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(500, 500)
+  const failure = await drawUnseen(page, canvas, page.getViewport({ scale: 500 / 9 })).then(
+    () => null,
+    ({ message }) => message,
+  )
+  expect(failure).toBe(expected)
+  await task.destroy()
+})
+
+/** Lets through what lies left of this place. */
+const maskUntil = (x: number, number: number) => [
+  Buffer.from(`<</SMask<</S/Luminosity/G ${number + 1} 0 R>>>>`),
+  stream(
+    '/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Group<</S/Transparency/CS/DeviceGray>>/Resources<<>>',
+    `1 g 0 0 ${x} 9 re f `,
+  ),
+]
+
+test('layers of a page are given back once nothing is drawn through them any more', async () => {
+  const content = `q /A gs ${'q /B gs 0 0 9 9 re f Q '.repeat(30)}0 6 9 3 re f Q `
+  const data = drawing(content, '/ExtGState<</A 5 0 R/B 7 0 R>>', ...maskUntil(6, 5), ...maskUntil(3, 7))
+  const task = getDocument({ data, verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const factory = document.canvasFactory as CanvasFactory
+  const { canvas } = factory.create(9, 9)
+  const layers: { canvas: unknown }[] = []
+  let most = 0
+  const create = factory.create.bind(factory)
+  factory.create = (width, height) => {
+    const layer = create(width, height)
+    layers.push(layer)
+    most = Math.max(most, layers.filter(({ canvas }) => canvas).length)
+    return layer
+  }
+  await drawUnseen(page, canvas, page.getViewport({ scale: 1 }))
+  expect(layers.length).toBeGreaterThan(30)
+  expect(most).toBeLessThan(10)
+  const context = canvas.getContext('2d')!
+  const greyAt = (x: number, y: number) => context.getImageData(x, y, 1, 1).data[0]
+  // The first mask holds after the second one is gone.
+  expect([greyAt(1, 1), greyAt(4, 1), greyAt(7, 1), greyAt(1, 7), greyAt(4, 7)]).toEqual([0, 0, 255, 0, 255])
+  await task.destroy()
+})
+
+test('layers of a page within one another fill no memory', async () => {
+  const group = '/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Group<</S/Transparency/I true/K true>>'
+  const levels = Array.from({ length: 60 }, (_, i) =>
+    stream(`${group}/Resources<</XObject<</X ${i + 6} 0 R>>>>`, '0 0 9 9 re f /X Do '),
+  )
+  const data = drawing('/X Do ', '/XObject<</X 5 0 R>>', ...levels, stream(group, '0 0 9 9 re f '))
+  const task = getDocument({ data, verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const factory = document.canvasFactory as CanvasFactory & {
+    _createCanvas(width: number, height: number): HTMLCanvasElement
+  }
+  const { canvas } = factory.create(1000, 1000)
+  const make = factory._createCanvas.bind(factory)
+  // Only their sizes matter.
+  const create = vi.spyOn(factory, '_createCanvas').mockImplementation((width, height) => {
+    const sizes = { width: { value: width, writable: true }, height: { value: height, writable: true } }
+    return Object.defineProperties(make(1, 1), sizes)
+  })
+  const drawn = drawUnseen(page, canvas, page.getViewport({ scale: 1000 / 9 }))
+  await expect(drawn).rejects.toThrow('Too much to draw')
+  expect(create.mock.calls.length).toBeLessThan(50)
   await task.destroy()
 })
 

@@ -162,10 +162,10 @@ export class DicomSrFlattener {
     return rows.filter(({ text, temporal }) => text || temporal)
   }
 
-  static flattenNode(node: SrNode, depth: number, level: number): SrContentRow[] {
+  /** All levels write into the same `rows`: handed from one to the next, a deep report would take for ever. */
+  static flattenNode(node: SrNode, depth: number, level: number, rows: SrContentRow[] = []): SrContentRow[] {
     const { valueType, conceptName, observationDateTime, children } = node
     const isContainer = valueType === 'CONTAINER'
-    const rows: SrContentRow[] = []
     if (conceptName?.meaning) {
       const name = { depth, text: conceptName.meaning, code: conceptName }
       rows.push(
@@ -177,8 +177,7 @@ export class DicomSrFlattener {
     // One by one: a text can have more lines than a call takes.
     for (const row of DicomSrFlattener.flattenValue(node, depth)) rows.push(row)
     rows.push(...showMoment('observation', observationDateTime).map(row => ({ ...row, depth })))
-    for (const child of children)
-      for (const row of DicomSrFlattener.flattenNode(child, depth + 1, level + 1)) rows.push(row)
+    for (const child of children) DicomSrFlattener.flattenNode(child, depth + 1, level + 1, rows)
     return rows
   }
 

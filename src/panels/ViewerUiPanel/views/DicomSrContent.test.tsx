@@ -4,6 +4,7 @@ import { DicomParserService } from 'src/imaging/files/dicom-parser-service'
 import { DicomSrFlattener } from 'src/imaging/reports/dicom-sr-flattener'
 import { DICOM_TAGS } from 'src/imaging/files/dicom-tags'
 import { type DicomElements, writeDicom } from 'src/imaging/files/test-dicom'
+import type { SrNode } from 'src/imaging/reports/sr-document'
 import { content, REPORT } from 'src/imaging/reports/test-report'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { SessionContext } from 'src/components/contexts'
@@ -94,4 +95,14 @@ test('a text of a million lines is read, too', async () => {
   const service = new DicomParserService()
   await service.parse(new Blob([writeDicom({ ...REPORT, ...content('CONTAINER', 'CT thorax', {}, [text]) })]))
   expect(DicomSrFlattener.flatten(service.parseSR())!.content.length).toBeGreaterThan(1e6)
+})
+
+test('a text that lies deep in a report is read as soon as any other', () => {
+  const item = (valueType: string, value: string, children: SrNode[]): SrNode => ({
+    ...{ valueType, value, children },
+    ...{ relationshipType: 'ROOT', conceptName: null, observationDateTime: null },
+  })
+  let report = item('TEXT', 'a\n'.repeat(3e5), [])
+  for (let level = 0; level < 1000; level++) report = item('CONTAINER', '', [report])
+  expect(DicomSrFlattener.flattenNode(report, 0, 1).at(0)).toEqual({ type: 'bold', text: 'a', depth: 1000 })
 })
