@@ -30,6 +30,15 @@ async function findFreePort() {
   return port
 }
 
+/** Saved logins are enciphered as ever, but not made slow to guess. */
+function deriveKeysQuickly() {
+  const { subtle } = crypto
+  const deriveKey = subtle.deriveKey.bind(subtle)
+  vi.spyOn(subtle, 'deriveKey').mockImplementation((derivation, ...others) =>
+    deriveKey({ ...(derivation as Pbkdf2Params), iterations: 1 }, ...others),
+  )
+}
+
 /** Keeps the names of the databases that are open. */
 function watchDatabases(sqlite: SQLitePlugin) {
   const names = new Set<string>()
@@ -85,6 +94,7 @@ async function startTestDevice(device: 'browser' | 'shell') {
     async () => null,
     async () => undefined,
   )
+  deriveKeysQuickly()
   const guestsFolders = new Set<string>()
   vi.spyOn(AppFiles, 'createUserDir').mockImplementation(async userId => {
     if (isGuestId(userId)) guestsFolders.add(userId)

@@ -2,11 +2,11 @@ import { runInAction } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
-import { JobType } from 'src/core/records/job-enums'
 import { MessageType } from 'src/core/records/message-enums'
 import { ListType } from 'src/core/records/record-enums'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { BaseSQL } from 'src/storage/base-sql'
+import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles, type FilesApi } from 'src/storage/files-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import { MediaService } from 'src/storage/media-service'
@@ -58,9 +58,8 @@ beforeEach(async () => {
     vi.spyOn(FilesApiCommon.prototype, name as 'writeFile').mockImplementation(work as FilesApi['writeFile'])
   }
   vi.spyOn(MediaService, 'getBase64FromBlob').mockResolvedValue('data:image/png;base64,')
+  await DatabaseService.deletePrivateDb(device.server.idOf('anna')) // what was not sent would come back
   session = await device.signIn(root, 'anna')
-  await session.db.jobs.Job.delete.byTypes(Object.values(JobType))
-  for (const { id } of await readMessages()) await session.db.Message.delete([id])
 })
 
 async function openChat(user: string) {
@@ -93,8 +92,23 @@ const send = () => session.communicationStore.queueOutgoingQmailCreation()
 const settle = () =>
   vi.waitUntil(() => {
     const { oIsInitialized, oIsCreatingMessage, cUnsentQmails, returned } = session.communicationStore
-    return oIsInitialized && !oIsCreatingMessage && cUnsentQmails.length === returned.oQmails.length
+    return oIsInitialized && !oIsCreatingMessage && cUnsentQmails.length === returned.cStored.length
   }, 10_000)
+/** To Ben; Clara's chat is open by the time it turns out that the message can't be stored. */
+async function sendInVain(text: string) {
+  let goOn = () => {}
+  const gate = new Promise<void>(resolve => (goOn = resolve))
+  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockImplementationOnce(async () => {
+    await gate
+    return '' // nothing arrives
+  })
+  await openChat('ben')
+  write(text)
+  await send()
+  await openChat('clara')
+  goOn()
+  await settle()
+}
 const restart = async () => {
   root = await device.start()
   session = await vi.waitUntil(() => root.sessionsStore.cActiveSession, 10_000)
@@ -459,16 +473,12 @@ it('a mail that still waits does not leave once its message was deleted on anoth
 })
 
 it('what was reported as not sent leaves only when somebody sends it again', async () => {
-  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValueOnce('') // nothing arrives
-  await openChat('ben')
-  write('Give 50 mg')
-  await Promise.all([send(), openChat('clara')])
-  await settle()
+  await sendInVain('Give 50 mg')
   await restart()
   await openChat('clara')
   await settle()
   expect(await readMessages()).toEqual([])
-  expect(session.communicationStore.returned.oQmails).toHaveLength(1)
+  expect(session.communicationStore.returned.cStored).toHaveLength(1)
 
   await openChat('ben')
   await vi.waitUntil(() => !session.editorStore.cIsEmpty)
@@ -624,11 +634,7 @@ it('a mail leaves only once it is stored that the back end may have it', async (
 })
 
 it('what was not sent comes back where somebody asks for it, once the composer may be cleared', async () => {
-  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValueOnce('') // nothing arrives
-  await openChat('ben')
-  write('For Ben')
-  await Promise.all([send(), openChat('clara')])
-  await settle()
+  await sendInVain('For Ben')
   const { communicationStore, editorStore, selectionStore } = session
   editorStore.restore('<p>For Clara</p>', new Map())
   const { returned } = communicationStore
@@ -650,11 +656,7 @@ it('what was not sent takes nothing along that somebody is passing on', async ()
   await send()
   await settle()
   const [{ id }] = await readMessages()
-  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValueOnce('') // nothing arrives
-  await openChat('ben')
-  write('For Ben')
-  await Promise.all([send(), openChat('clara')])
-  await settle()
+  await sendInVain('For Ben')
   const { chatStore, communicationStore, db, editorStore, selectionStore } = session
   const { returned } = communicationStore
   const [qmail] = returned.oQmails
