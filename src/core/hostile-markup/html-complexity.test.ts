@@ -4,6 +4,7 @@ import { isTooComplex } from './html-complexity'
 const times = (count: number, make: (i: number) => string) => Array.from({ length: count }, (_, i) => make(i)).join('')
 const openings = (count: number) => times(count, i => `<b id="${i}">`)
 const closings = (count: number) => '</b>'.repeat(count)
+const within = (depth: number, text: string) => '<span>'.repeat(depth) + text + '</span>'.repeat(depth)
 
 it.each([
   [
@@ -24,6 +25,10 @@ it.each([
     'drawings and formulas',
     '<svg viewBox="0 0 1 1"><title>a</title><path d="M0 0"></path></svg><math><mi>x</mi></math>'.repeat(10_000),
   ],
+  [
+    'a mail of 50 answers',
+    '<blockquote><div>'.repeat(50) + `${'<p><span>word</span></p>'.repeat(60)}</div></blockquote>`.repeat(50),
+  ],
   ['letters that look like tags', '5 < 6 <3 '.repeat(100_000)],
   ['a short text that nobody has closed', '<ul><li><b>a<li><i>b</ul><br/><p class=x>c'.repeat(20)],
 ])('%s are read', (_, html) => {
@@ -34,6 +39,9 @@ it.each([
   ['elements that are opened anew', `<p>${openings(1000)}${'<p>x'.repeat(1000)}`],
   ['the same, in good order', `<p>${openings(400)}${'<p>x</p>'.repeat(1500)}${closings(400)}</p>`],
   ['elements in one another', `${'<div>'.repeat(50_000)}${'</div>'.repeat(50_000)}`],
+  ['small parts of a text within 400 elements', `<p>${within(400, '<bdi>1</bdi> '.repeat(50_000))}</p>`],
+  ['comments there', `<p>${within(400, '1 <!---->'.repeat(50_000))}</p>`],
+  ['comments there that no browser has written', `<p class=x>${within(400, '1 <!>'.repeat(50_000))}</p>`],
   ['a tag of attributes', `<p ${times(1_000_000, i => `a${i} `)}>`],
   ['four million line breaks', '<br>'.repeat(4_000_000)],
   ['half a million unknown elements', '<x></x>'.repeat(500_000)],

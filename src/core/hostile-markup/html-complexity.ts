@@ -16,6 +16,8 @@ const MAX_ATTRIBUTES = 1000
 const MAX_WORK = 1e7
 /** Of each tag, wherever it stands: a table of 200,000 cells is still shown, and a million line breaks. */
 const TAG_WORK = 8
+/** Times the square of the elements around it: each line is drawn within all of them. */
+const DEPTH_WORK = 0.04
 /** Besides, where its looks have to be read; and of what no text is full of, some of which has to be guessed at. */
 const LOOKS_WORK = 12
 const RARE_WORK = 24
@@ -84,7 +86,8 @@ export function isTooComplex(html: string): boolean {
     let end = at
     if (tag) end = readTag(at, tag)
     else if (/[!?/]/.test(html.charAt(at + 1))) end = skipComment(html, at, count.foreign > 0)
-    if (tag) work += TAG_WORK + open.length * (count.formatting + 0.05)
+    // A comment parts a text, too.
+    work += TAG_WORK + open.length * (count.formatting + open.length * DEPTH_WORK)
     if (tag && !tag[1]) work += (html[TAG.lastIndex] === '>' ? 0 : LOOKS_WORK) + (PLAIN.test(tag[2]) ? 0 : RARE_WORK)
     if (end < 0) return work + estimateDisorder(html, at, open.length, count.formatting) > MAX_WORK
     at = html.indexOf('<', end + 1)
@@ -97,7 +100,7 @@ function estimateDisorder(html: string, start: number, openCount: number, format
   const size = html.length - start
   let work = (size / 1000) ** 2 * 10
   let [depth, formatting] = [openCount, formattingCount]
-  for (const [, slash, name] of html.slice(start).matchAll(/<(\/?)([a-z][^\s/>]*)/gi)) {
+  for (const [, slash, name] of html.slice(start).matchAll(/<(\/?)([a-z!?][^\s/>]*)/gi)) {
     if (!slash) depth++
     if (!slash && FORMATTING.test(name.toLowerCase())) formatting++
     work += depth * (formatting + 0.05)
