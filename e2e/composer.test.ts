@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -81,7 +81,7 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
   await expect
     .poll(async () => (await readNewest(page))?.html)
     .toBe(
-      '<p>Insulin 10</p><p>5 units at night</p><table><tbody><tr><td rowspan="2">Na</td><td>1 May</td></tr>' +
+      '<p>Insulin 10</p><p>5 units at night</p><table dir="ltr"><tbody><tr><td rowspan="2">Na</td><td>1 May</td></tr>' +
         '<tr><td>140</td></tr></tbody></table><ol start="4" type="a"><li>Rest</li></ol>',
     )
   const message = page.getByRole('article').first()
@@ -91,6 +91,28 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
   await expect
     .poll(async () => (await message.innerText()).replace(/\n+/g, '\n'))
     .toContain('Insulin 10\n5 units at night\nNa\t1 May\n140\nRest')
+})
+
+test.each([
+  ['en', 'سليم', ['Ramipril', '1', '0', '2']],
+  ['ar', 'CT سليم', ['2', '0', '1', 'Ramipril']],
+] as const)('who writes in "%s" and begins with "%s" sends a table as it looks', async (language, start, columns) => {
+  const page = await openNotes('ben')
+  const html = `<p>${start}</p><table><tbody><tr><td>Ramipril</td><td>1</td><td>0</td><td>2</td></tr></tbody></table>`
+  await paste(page, { 'text/html': `<!--quorl-editor-html:${Buffer.from(html).toString('base64')}-->` })
+  await getField(page).getByText('Ramipril').waitFor()
+  await inside.setLook(page, { language })
+  const field = page.frameLocator('#scrollableChat iframe').getByRole('textbox')
+  const readColumns = (place: Locator) =>
+    place.locator('td').evaluateAll(cells =>
+      cells
+        .map(cell => ({ text: cell.textContent, left: cell.getBoundingClientRect().left }))
+        .sort((one, other) => one.left - other.left)
+        .map(({ text }) => text),
+    )
+  await expect.poll(() => readColumns(field)).toEqual(columns)
+  await field.press('Control+Enter')
+  await expect.poll(() => readColumns(page.getByRole('article').first())).toEqual(columns)
 })
 
 test('what is marked is read on a dark page too, by its author and by who gets it', async () => {

@@ -29,3 +29,15 @@ it.each([
   expect(serializeHtmlForQmail(html)).toBe(stored)
   expect(cleanHtml(stored)).toBe(stored)
 })
+
+it.each([
+  ['ltr', 'سليم', 'ltr'],
+  ['rtl', 'CT سليم', 'rtl'],
+  ['rtl', 'CT', 'ltr'],
+])('a table begins where its author has seen it begin: in a page from %s, with "%s"', (page, text, dir) => {
+  document.documentElement.dir = page
+  const write = (own: string) => `<p>${text}</p><table${own}><tbody><tr><td>1</td></tr></tbody></table>`
+  const stored = ['', ' dir="rtl"'].map(own => serializeHtmlForQmail(write(own)))
+  document.documentElement.dir = ''
+  expect(stored).toEqual([write(` dir="${dir}"`), write(' dir="rtl"')])
+})
