@@ -21,7 +21,11 @@ export class BlockedContacts {
   ) {}
 
   @bind @log() initBlocks(): Promise<void> {
-    return this.inTurn(async () => this.setBlocks(new Set(await this.session.db.Block.read.all())))
+    return this.inTurn(this.readStored)
+  }
+
+  @bind private async readStored() {
+    this.setBlocks(new Set(await this.session.db.Block.read.all()))
   }
 
   @bind @log('id') async toggleContactBlockStatus(id: string): Promise<void> {
@@ -47,6 +51,7 @@ export class BlockedContacts {
 
   @bind @log('payload') handleMessageBlocksIn({ version, blocks }: News[CommonSocketMessage.BlocksIn]): Promise<void> {
     return this.inTurn(async () => {
+      await this.readStored() // the server may be faster than the start
       const removed = [...this.oBlocks].filter(id => !blocks.includes(id))
       const added = blocks.filter(id => !this.oBlocks.has(id))
       await this.apply([...removed.map(id => [id, false] as const), ...added.map(id => [id, true] as const)])

@@ -1,4 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base/base-store'
 import type { RootStore } from '../root-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
@@ -39,6 +41,28 @@ it('a block counts once the server has it, and is back after the next sign-in', 
   await vi.waitFor(() => expect([...again.contactsStore.oBlocks]).toEqual([clara]))
   await again.contactsStore.toggleContactBlockStatus(clara)
   await vi.waitFor(() => expect(again.contactsStore.oBlocks.size).toBe(0))
+})
+
+it('whoever was let in again elsewhere is so here, also where the server says it while the app still starts', async () => {
+  const { contactsStore, userId } = await device.signIn(root, 'clara')
+  const ben = device.server.idOf('ben')
+  await contactsStore.toggleContactBlockStatus(ben)
+  await vi.waitUntil(() => contactsStore.oBlocks.has(ben))
+
+  root = await device.start()
+  const { getDevices } = RestApi
+  vi.spyOn(RestApi, 'getDevices').mockImplementationOnce(async restData => {
+    const heard = new Promise<void>(resolve => {
+      root.socketApi.subscribe([{ type: CommonSocketMessage.BlocksIn, callback: () => resolve() }], userId)
+    })
+    const payload = { channel: userId, version: 99, blocks: [] }
+    await device.server.control('POST emit', { type: CommonSocketMessage.BlocksIn, payload })
+    await heard
+    return getDevices(restData)
+  })
+  const again = await device.signIn(root, 'clara')
+  await again.contactsStore.initBlocks() // behind the one of the start
+  expect([...again.contactsStore.oBlocks]).toEqual([])
 })
 
 it('who is blocked without a connection is so once it is back, and until then the user knows', async () => {
