@@ -17,7 +17,7 @@ import { type SelectionData, withoutContacts } from './selection-data'
 import { getSizeErrors, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import { serializeHtmlForQmail } from './stored-html'
 
-type Needs = '_root' | 'db' | 'chatStore' | 'contactsStore' | 'jobsManagerStore'
+type Needs = '_root' | 'db' | 'chatStore' | 'contactsStore' | 'devicesStore' | 'jobsManagerStore'
 
 /**
  * Makes a stored message of what somebody has composed: first its files, then its jobs, then its rows. Only then others
@@ -101,22 +101,26 @@ export class QmailCreation {
       linked: linkedId ? await this.nameText(linkedId) : undefined,
       invitation,
     })
-    const { getSendJobs, getSyncJobs, savePendingJobs, deleteMessageJobs, updateBusy } = this.session.jobsManagerStore
+    const { devicesStore, jobsManagerStore } = this.session
+    const { copyLater, getSendJobs, getSyncJobs, savePendingJobs, deleteMessageJobs, updateBusy } = jobsManagerStore
+    const ids = rows.map(({ message }) => message.id)
+    const areDevicesKnown = !devicesStore || devicesStore.oDevices.size > 0
     updateBusy(true) // no job may start before its message is there
     try {
       const receiversIds = [...selectionData.contactsIdsLists.values()].flat()
       await savePendingJobs([
         ...getSendJobs(id, receiversIds),
-        ...rows.flatMap(({ message }) => getSyncJobs(JobType.SyncQmailToInternalDevice, message.id)),
+        ...ids.flatMap(messageId => getSyncJobs(JobType.SyncQmailToInternalDevice, messageId)),
       ])
       const [{ message, chats, receivers, files }, twin] = rows
       await this.records.saveMessage(message, chats, receivers, files, false, twin)
     } catch (error) {
-      void deleteMessageJobs(rows.map(({ message }) => message.id))
+      void deleteMessageJobs(ids)
       throw error
     } finally {
       updateBusy(false)
     }
+    if (!areDevicesKnown) copyLater(ids).catch(error => console.error('Own devices get no copy', error))
   }
 
   private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {

@@ -1,7 +1,9 @@
 import { runInAction } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { describeDevice } from '../../../server/test-client'
 import { RestApi } from 'src/api/rest-api'
 import { AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
+import { JobType } from 'src/core/records/job-enums'
 import { MessageType } from 'src/core/records/message-enums'
 import { ListType } from 'src/core/records/record-enums'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
@@ -700,6 +702,27 @@ it('what is sent right after the start outlives the end of the app', async () =>
   await restart()
   await settle()
   expect(await readMessages()).toMatchObject([{ text: 'Yes, 5 mg' }])
+})
+
+it('what is sent before the back end has named the own devices is copied to them all the same', async () => {
+  const phone = describeDevice({ browserName: null })
+  await device.server.getToken('dora.winter', phone)
+  vi.spyOn(RestApi, 'getDevices').mockResolvedValueOnce({ success: false, code: 503, errors: [] })
+  session = await device.signIn(root, 'dora.winter')
+  const { db, devicesStore } = session
+  for (const text of ['Deleted', 'Kept']) {
+    await openChat('ben')
+    write(text)
+    await send()
+    await settle()
+    if (text === 'Deleted') await session.communicationStore.deleteMessage((await readMessages())[0].id, false)
+  }
+  expect(devicesStore!.oDevices.size).toBe(0)
+  await devicesStore!.getDevices()
+  const [{ id }] = await readMessages()
+  const readCopies = async () =>
+    (await db.jobs.Job.read.all()).filter(({ type }) => type === JobType.SyncQmailToInternalDevice)
+  await vi.waitFor(async () => expect(await readCopies()).toMatchObject([{ messageId: id, deviceId: phone.device_id }]))
 })
 
 it('what nobody writes is stored in turn, and what somebody writes meanwhile once', async () => {

@@ -87,6 +87,14 @@ export class JobsMaker {
     return jobs
   }
 
+  /** For own messages that were written before it was known which own devices there are. */
+  @bind @log('messagesIds') async copyLater(messagesIds: readonly string[]): Promise<void> {
+    await awaitDevices(this.session.devicesStore)
+    const stored = await this.session.db.Message.read.authorsIds(messagesIds) // some may be deleted by now
+    const type = JobType.SyncQmailToInternalDevice
+    await this.savePendingJobs([...stored.keys()].flatMap(id => this.getSyncJobs(type, id)))
+  }
+
   getEndJobs(messageId: string, devicesIds: readonly string[], ended: DeliverStatusesMap): Job[] {
     const type = JobType.SyncQmailStatusesToInternalDevice
     return Array.from(new Set(devicesIds), deviceId => ({

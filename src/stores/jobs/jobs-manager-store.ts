@@ -99,6 +99,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly getReadJobs = this.maker.getReadJobs
   readonly getComAccessJobs = this.maker.getComAccessJobs
   readonly getSyncContactBooksJobs = this.maker.getSyncContactBooksJobs
+  readonly copyLater = this.maker.copyLater
   readonly savePendingJobs = this.maker.savePendingJobs
   readonly createJobsForDelegatedMessage = this.maker.createJobsForDelegatedMessage
   readonly createJobsForReceivedMessagePart = this.maker.createJobsForReceivedMessagePart
