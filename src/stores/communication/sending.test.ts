@@ -707,7 +707,7 @@ it('what is sent right after the start outlives the end of the app', async () =>
 it('what is sent before the back end has named the own devices is copied to them all the same', async () => {
   const phone = describeDevice({ browserName: null })
   await device.server.getToken('dora.winter', phone)
-  vi.spyOn(RestApi, 'getDevices').mockResolvedValueOnce({ success: false, code: 503, errors: [] })
+  const ask = vi.spyOn(RestApi, 'getDevices').mockResolvedValue({ success: false, code: 503, errors: [] })
   session = await device.signIn(root, 'dora.winter')
   const { db, devicesStore } = session
   for (const text of ['Deleted', 'Kept']) {
@@ -718,6 +718,7 @@ it('what is sent before the back end has named the own devices is copied to them
     if (text === 'Deleted') await session.communicationStore.deleteMessage((await readMessages())[0].id, false)
   }
   expect(devicesStore!.oDevices.size).toBe(0)
+  ask.mockRestore()
   await devicesStore!.getDevices()
   const [{ id }] = await readMessages()
   const readCopies = async () =>

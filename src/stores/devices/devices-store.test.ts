@@ -104,6 +104,17 @@ it('shows which devices are online as they come and go', async () => {
   await vi.waitFor(() => expect(devicesStore!.oOnlineDevices).toEqual([Environment.deviceId]), 5000)
 })
 
+it('a device that signs in while this one connects is known at once', async () => {
+  const other = describeDevice()
+  const { confirmToken } = RestApi
+  vi.spyOn(RestApi, 'confirmToken').mockImplementationOnce(async (...given) => {
+    await device.server.getToken('clara', other)
+    return confirmToken(...given)
+  })
+  const session = await device.signIn(root, 'clara')
+  await vi.waitFor(() => expect(deviceIds(session)).toContain(other.device_id))
+})
+
 it('a browser that was away for two minutes gets its device back, for each user; a failing server ends nothing', async () => {
   const creation = 'devices/create_browser'
   const sessions = [await device.signIn(root, 'anna'), await device.signIn(root, 'ben')]

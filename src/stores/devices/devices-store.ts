@@ -247,11 +247,10 @@ export class DevicesStore extends BaseStore {
       return
     }
     TimerRegistry.remove(this.deletionTimer)
-    const wasAway = this._session.wasRegisteredOnSocket
     // A phone's browser may sleep without noticing how long it was away.
     const isForgotten = this.wasDeviceDeleted || (Environment.isWeb && Environment.isMobileOs)
     if (isForgotten && !(await this.recreateDevice())) return
-    if (isForgotten || wasAway) await this.getDevices() // what changed meanwhile was told to nobody
+    await this.getDevices() // what changed until now was told to nobody
   }
 
   /** False while this browser has no device, or never gets one again. */
