@@ -492,6 +492,18 @@ describe('after a restart', () => {
     ])
   })
 
+  it('a device that no longer delivers for this one leaves it all back, though the list of devices comes late', async () => {
+    const [{ id }] = await deliver('message', ANNA)
+    await finish('desk')
+    const { oDevices } = devices
+    runInAction(() => (devices.oDevices = new Map()))
+    await start()
+    expect(running()).toBeUndefined()
+    runInAction(() => (devices.oDevices = oDevices))
+    await settle()
+    await vi.waitFor(() => expect(running()?.id).toBe(id))
+  })
+
   it('a device that was put away for days has not tried in vain', async () => {
     await start({ away: [ANNA] })
     await deliver('message', ANNA)

@@ -141,7 +141,10 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
         isIdle => isIdle && this.handleChannelsUnblockInterval(true),
       ),
       ...(devicesStore ? [reaction(() => devicesStore.oDevices, this.handleInternalDevicesChanged)] : []),
-      reaction(() => devicesStore?.cMyTransmitDevice, this.delegations.handleRolesChanged),
+      reaction(
+        () => (devicesStore?.oDevices.size ? devicesStore.cMyTransmitDevice : undefined), // null: it is known that there is none
+        this.delegations.handleRolesChanged,
+      ),
       reaction(() => session.oRegisteredToSocket, this.overdueJobs.handleRegistration, { fireImmediately: true }),
     )
   }
