@@ -92,6 +92,14 @@ const createPacked = () => [
   pdf('patterns', nestedPdf('/Pattern cs /P scn 0 0 9 9 re f ', 1, 9)),
 ]
 
+/** Each alone may be shown. Nobody opens them all. */
+const CROWD = Array.from({ length: 24 }, (_, i) =>
+  drawing(
+    `crowd ${i}`,
+    draw(`<g id="a">${'<rect width="900" height="900"/>'.repeat(100)}</g>${'<use href="#a"/>'.repeat(190)}`),
+  ),
+)
+
 const MAX_MS = 3000
 /** Whatever is opened once is looked at for so long: what moves holds up the page again and again. */
 const LOOK_MS = 2000
@@ -146,7 +154,7 @@ const press = (page: Page, files: inside.SampleFile[]) =>
     files.map(({ name }) => name),
   )
 
-const createAll = () => [...FILES, ...createPacked()].map(file => [file])
+const createAll = () => [...[...FILES, ...createPacked()].map(file => [file]), CROWD]
 export const ALL_AT_ONCE = [FILES]
 
 /** What files do to the chat that shows them, to the viewer and to a message, where that is too much. */
@@ -174,6 +182,7 @@ export async function findHeldUp(
     await inside.storeFiles(page, sender, files)
     const rest = await measure(async () => undefined)
     for (const [place, limit, work] of places) {
+      if (files === CROWD && place !== 'chat') continue
       let stop = Infinity
       // Several files take a busy machine longer to hand over, too.
       const silence = new Promise(resolve => setTimeout(resolve, files.length > 1 ? 2 * SILENCE_MS : SILENCE_MS))

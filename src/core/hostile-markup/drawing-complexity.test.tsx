@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
-import { isDrawingTooComplex } from './drawing-complexity'
+import { measureDrawing } from './drawing-complexity'
 
 const times = (count: number, make: (i: number) => string) => Array.from({ length: count }, (_, i) => make(i)).join('')
 const draw = (content: string, before = '') =>
   `${before}<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`
-const check = (drawing: string | Uint8Array<ArrayBuffer>) => isDrawingTooComplex(new Blob([drawing]))
+const check = async (drawing: string | Uint8Array<ArrayBuffer>) =>
+  (await measureDrawing(new Blob([drawing]))) === Infinity
 
 const PAGE = 'xmlns="http://www.w3.org/1999/xhtml"'
 const DOT = '<rect width="9" height="9"/>'
@@ -253,7 +254,14 @@ it.each([
   ['movements', '<rect><animate attributeName="x" to="9" dur="1s"/></rect>'.repeat(1000)],
   ['parts around a movement', `<rect><set attributeName="x" to="9"/></rect>${DOT.repeat(20_000)}`],
   ['lines around a movement', `<rect><set attributeName="x" to="9"/></rect><path d="${'L9 9'.repeat(400_000)}"/>`],
-  ['elements', DOT.repeat(400_000)],
+  ['elements', DOT.repeat(160_000)],
+  ...['transform="scale(1)"', 'opacity=".5"', 'style="mix-blend-mode:multiply"', 'fill="url(#g)"'].map(by => [
+    `elements with ${by}`,
+    `<linearGradient id="g"/>${`<g ${by}/>`.repeat(80_000)}`,
+  ]),
+  ['elements that a style makes heavy', `<style>g{opacity:.5}</style>${'<g/>'.repeat(80_000)}`],
+  ['heavy elements that are repeated', group('a', '<g opacity=".5"/>'.repeat(100)) + repeat('a').repeat(800)],
+  ['gradients that name one another', times(5000, i => `<linearGradient id="g${i}" href="#g${(i % 300) - 1}"/>`)],
   ...[
     ['the measure of the drawing', '<rect width="300" height="150"/>'],
     ['a part of it', '<rect width="100%" height="100%"/>'],

@@ -5,12 +5,12 @@ import { AT_EACH_POINT, MAX_PAINTED, type Named, PaintedArea } from './painted-a
 import { dropNotes, MAX_STYLE_STEPS, StyleSteps } from './style-steps'
 
 const NAMESPACE = 'http://www.w3.org/2000/svg'
-/** In bytes: whatever it holds, reading more takes seconds. */
-const MAX_SIZE = 30_000_000
-/** Elements in one drawing. Each takes a browser 10 µs, and twice as long where it is repeated. */
-const MAX_ELEMENTS = 300_000
-/** What is drawn again because another element names it, in elements. */
-const MAX_REPEATS = 150_000
+/** In elements, with all repeats: each takes a browser 20 µs and 2 kB. */
+const MAX_COST = 150_000
+/** These take twice as much. Signs may stand for any of the words. */
+const HEAVY = /[&\\]|blend|clip-path|filter|isolation|mask|(?<!-)opacity|rotate|scale|transform|translate|url\(/i
+/** So much text takes as long as an element, whatever it says. */
+const TEXT_PER_ELEMENT = 200
 /** Of elements in one another, and of those that name one another: browsers crash at some thousand. */
 const MAX_LEVELS = 400
 /** Of a text, and of a picture inside a drawing, so much takes as long as an element. */
@@ -229,6 +229,8 @@ class Counter {
   private extent = 0
   /** Of each element and each line once. */
   private readonly plain: number
+  /** A style may make any element heavy. */
+  readonly isHeavy: boolean
 
   constructor(
     private readonly root: Element,
@@ -240,6 +242,8 @@ class Counter {
     this.plain = sum(this.elements.map(element => 1 + measureLine(element) / 100))
     for (const element of this.elements) if (element.id && !this.ids.has(element.id)) this.ids.set(element.id, element)
     const sheets = this.elements.filter(({ localName }) => localName === 'style')
+    this.isHeavy = sheets.some(({ textContent }) => HEAVY.test(textContent ?? ''))
+    if (this.isHeavy && 2 * this.elements.length > MAX_COST) throw new TooMuch()
     const steps = new StyleSteps(sheets.length ? this.elements : [], levels)
     for (const { textContent } of sheets) this.readSheet(textContent ?? '', steps)
   }
@@ -265,7 +269,7 @@ class Counter {
     return times
   }
 
-  count(): Omit<Work, 'areas'> {
+  count(): Pick<Work, 'work' | 'repeats'> {
     const { work } = this.measure(this.root, 0)
     return { work, repeats: work - this.plain + (this.isMoving ? this.plain * AROUND_TIMES : 0) }
   }
@@ -280,7 +284,7 @@ class Counter {
       if (!targets.size && !PLAIN_NAME.test(id)) throw new TooMuch()
       return [...targets]
     })
-    return found.filter(({ localName }) => !/Gradient$/.test(localName))
+    return found.filter(({ localName }) => name === 'href' || !/Gradient$/.test(localName))
   }
 
   private readSheet(sheet: string, steps: StyleSteps) {
@@ -323,17 +327,21 @@ class Counter {
     if (known) return known
     if (known === null || depth > MAX_LEVELS) throw new TooMuch() // it draws itself
     this.costs.set(element, null)
-    const children = Array.from(element.children, child => this.measure(child, depth + 1))
     const length = measureLine(element)
     const cost = {
-      elements: 1 + sum(children.map(child => child.elements)),
-      points: 1 + length / 6 + sum(children.map(child => child.points)),
+      elements: 1,
+      points: 1 + length / 6,
       work:
-        1 +
+        this.weigh(element) +
         length / 100 +
         countLetters(element) / LETTERS_PER_ELEMENT +
-        countBoxes(element) / PLACES_PER_ELEMENT +
-        sum(children.map(child => child.work)),
+        countBoxes(element) / PLACES_PER_ELEMENT,
+    }
+    for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
+      const { elements, points, work } = this.measure(child, depth + 1)
+      cost.elements += elements
+      cost.points += points
+      cost.work += work
     }
     const properties = this.listProperties(element)
     // What it repeats comes first: that looks like it, too.
@@ -341,8 +349,13 @@ class Counter {
     for (const property of properties) this.addProperty(cost, property, depth)
     if (properties.some(([name, value]) => MOVING.test(name) && value.trim() !== 'none')) this.addMovement(cost)
     this.costs.set(element, cost)
-    if (cost.work - this.plain > MAX_REPEATS) throw new TooMuch()
+    if (cost.work - this.plain > MAX_COST) throw new TooMuch()
     return cost
+  }
+
+  private weigh(element: Element): number {
+    const isHeavy = (name: string) => !NAMES.test(name) && HEAVY.test(`${name}:${element.getAttribute(name)}`)
+    return this.isHeavy || element.getAttributeNames().some(isHeavy) ? 2 : 1
   }
 
   private listProperties(element: Element): Property[] {
@@ -428,7 +441,7 @@ class Counter {
       return 0
     }
     const { work, repeats, areas } = countDrawing(bytes, this.depth + 1, this.pictures)
-    if (repeats > MAX_REPEATS) throw new TooMuch()
+    if (repeats > MAX_COST) throw new TooMuch()
     this.embedded.set(address, work)
     this.painted.set(address, Math.max(...areas.map(area => area.measure())))
     return work
@@ -454,7 +467,7 @@ class Counter {
 }
 
 /** `areas` are still to be measured: large drawings take time. */
-type Work = { work: number; repeats: number; areas: readonly PaintedArea[] }
+type Work = { elements: number; work: number; repeats: number; areas: readonly PaintedArea[] }
 /** By address; `work` is known once somebody has looked at the start. */
 type Pictures = Map<string, { start: Blob; work: number }>
 
@@ -462,9 +475,9 @@ type Pictures = Map<string, { start: Blob; work: number }>
 const PIECE =
   /<!--[^]*?(-->|$)|<!\[CDATA\[[^]*?(\]\]>|$)|<\?[^]*?(\?>|$)|<[^!?<>"']+("[^"]*"[^<>"']*|'[^']*'[^<>"']*)*>/g
 
-/** At a glance. */
-function measureText(text: string): { elements: number; levels: number; letters: number } {
-  let [elements, level, levels, letters] = [0, 0, 0, text.length]
+/** At a glance. `elements` counts the length of the text, too. */
+function measureText(text: string): Record<'elements' | 'heavy' | 'levels' | 'letters', number> {
+  let [elements, heavy, level, levels, letters] = [text.length / TEXT_PER_ELEMENT, 0, 0, 0, text.length]
   for (const [tag] of text.matchAll(PIECE)) {
     if (!tag.startsWith('<![')) letters -= tag.length
     if (/[!?]/.test(tag[1])) continue
@@ -472,24 +485,26 @@ function measureText(text: string): { elements: number; levels: number; letters:
       level = Math.max(0, level - 1) // what names the kind of document may hold anything
       continue
     }
-    if (++elements > MAX_ELEMENTS) break
+    if (HEAVY.test(tag)) heavy++
+    if (++elements + heavy > MAX_COST) break
     if (!tag.endsWith('/>')) levels = Math.max(levels, ++level)
   }
-  return { elements, levels, letters }
+  return { elements, heavy, levels, letters }
 }
 
 function countWork(text: string, depth: number, pictures: Pictures): Work {
-  const { elements, levels, letters } = measureText(text)
-  if (depth > MAX_DEPTH || elements > MAX_ELEMENTS || levels > MAX_LEVELS) throw new TooMuch()
+  const { elements, heavy, levels, letters } = measureText(text)
+  if (depth > MAX_DEPTH || elements + heavy > MAX_COST || levels > MAX_LEVELS) throw new TooMuch()
   if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
   // Reading so many parts would take seconds already.
-  if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
+  if (elements * AROUND_TIMES > MAX_COST && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
   const isSmall = !depth && text.length < SMALL
   const isPlain =
-    letters / LETTERS_PER_ELEMENT < MAX_REPEATS &&
+    letters / LETTERS_PER_ELEMENT < MAX_COST &&
     !/[&\\]|anim|background|dash|data:|filter|foreign|href|mask|shadow|src|starting|url/i.test(text) &&
     !/[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
-  if (isPlain && isSmall && !/[<:]style\b/.test(text)) return { work: elements, repeats: 0, areas: [] }
+  if (isPlain && isSmall && !/[<:]style\b/.test(text))
+    return { elements, work: elements + heavy, repeats: heavy, areas: [] }
   // As unknown elements they are read in half the time. No part can have been given this name.
   const plain = text.replaceAll(NAMESPACE, `urn:${crypto.randomUUID()}`)
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
@@ -498,8 +513,9 @@ function countWork(text: string, depth: number, pictures: Pictures): Work {
   if (documentElement.namespaceURI === NAMESPACE || documentElement.getElementsByTagNameNS(NAMESPACE, '*')[0])
     throw new TooMuch()
   const counter = new Counter(documentElement, depth, pictures, levels)
-  const work = isPlain && !counter.hasCostlyStyles ? { work: elements, repeats: 0 } : counter.count()
-  return { ...work, areas: [new PaintedArea(documentElement, text, counter)] }
+  const repeats = counter.isHeavy ? elements : heavy
+  const work = isPlain && !counter.hasCostlyStyles ? { work: elements + repeats, repeats } : counter.count()
+  return { elements, ...work, areas: [new PaintedArea(documentElement, text, counter)] }
 }
 
 /**
@@ -526,22 +542,28 @@ function countDrawing(bytes: Uint8Array, depth: number, pictures: Pictures): Wor
 }
 
 /**
- * Whether drawing this would hold up the page (denial of service): in few letters, parts can name one another a billion
- * times.
+ * How much drawing this takes of what a page can bear, 1 at most; infinite for what would hold it up (denial of service): in
+ * few letters, parts can name one another a billion times.
  */
-export async function isDrawingTooComplex(drawing: Blob): Promise<boolean> {
-  if (drawing.size > MAX_SIZE) return true
+export async function measureDrawing(drawing: Blob): Promise<number> {
   const pictures: Pictures = new Map()
+  if (drawing.size / TEXT_PER_ELEMENT > MAX_COST) return Infinity
   try {
     const bytes = new Uint8Array(await drawing.arrayBuffer())
-    const { repeats, areas } = countDrawing(bytes, 0, pictures)
-    if (repeats > MAX_REPEATS) return true
-    for (const area of areas) if (!((await area.measureSlowly()) <= MAX_PAINTED)) return true
+    const { elements, repeats, areas } = countDrawing(bytes, 0, pictures)
+    let cost = elements + repeats
+    for (const area of areas) {
+      if (cost > MAX_COST) return Infinity
+      const painted = await area.measureSlowly()
+      if (!(painted <= MAX_PAINTED)) return Infinity
+      cost += painted
+    }
     for (const picture of pictures.values())
       picture.work = (await countPreviewPoints(readSlice(picture.start))) / POINTS_PER_ELEMENT
-    return pictures.size > 0 && countDrawing(bytes, 0, pictures).repeats > MAX_REPEATS
+    if (pictures.size) cost += countDrawing(bytes, 0, pictures).repeats - repeats
+    return cost > MAX_COST ? Infinity : cost / MAX_COST
   } catch (error) {
-    if (error instanceof TooMuch || error instanceof RangeError) return true // of an encoding that nobody knows
+    if (error instanceof TooMuch || error instanceof RangeError) return Infinity // of an encoding that nobody knows
     throw error
   }
 }

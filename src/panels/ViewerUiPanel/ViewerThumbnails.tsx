@@ -3,6 +3,7 @@ import { Fragment, useEffect, useRef } from 'react'
 import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { Icon } from 'src/components/UI/Icon/Icon'
+import { useRoom } from 'src/components/use-room'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { formatDateTime } from 'src/core/language/formatters'
 import { BiPlaneImageType, SortedThumbType, ViewMode } from 'src/core/viewer/viewer-sources'
@@ -61,6 +62,7 @@ const Thumbnail = observer(function Thumbnail({ board, source, plane }: Thumbnai
   const isActive = board.cActiveSrc?.id === source.id
   const progress = board.getProgress(source)
   const { store, attachmentType, dicomMetadata } = source
+  const hasRoom = useRoom(store?.oThumbUrl)
   const length = source.viewMode === ViewMode.Dicom && dicomMetadata?.seriesLength
   useEffect(() => {
     if (isActive) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -77,7 +79,7 @@ const Thumbnail = observer(function Thumbnail({ board, source, plane }: Thumbnai
         onDragStart={event => startDrag(event, source.id)}
         onClick={() => void board.showInTile(source.id)}
       >
-        {store?.oThumbUrl ? (
+        {store?.oThumbUrl && hasRoom ? (
           <img src={store.oThumbUrl} alt="" draggable={false} decoding="async" onError={store.thumbViewError} />
         ) : (
           <Icon

@@ -3,7 +3,7 @@ import { BaseStore } from 'src/core/base/base-store'
 import { bind } from 'src/core/base/decorators'
 import { SOP_CLASS_ICONS, type SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ATTACHMENT_TYPE_ICONS, AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
-import { openDrawing } from 'src/core/hostile-markup/drawings'
+import { createPreviewAddress, releaseAddress } from 'src/core/hostile-markup/drawings'
 import { isPictureTooLarge } from 'src/core/media/picture-size'
 import { readPlayingTime } from 'src/storage/media/playing-times'
 import { MediaService } from 'src/storage/media-service'
@@ -91,7 +91,7 @@ export class MessageFileViewModel extends BaseStore {
     const url = await this.db.files.getFileUrl(dir, hash)
     if (!url) return
     const time = await readPlayingTime(hash, url)
-    release(url)
+    releaseAddress(url)
     runInAction(() => (this.oPlayingTime = time))
   }
 
@@ -104,7 +104,7 @@ export class MessageFileViewModel extends BaseStore {
     const { hash, thumb, attachmentType } = this.data
     const preview = dir ? await MessageFileViewModel.getFilePreview(this.db, dir, hash, thumb, attachmentType) : null
     if (!this.looks || this.looks.includes(await getLook(this.db.files, { ...this.data, dir }))) return preview
-    release(preview)
+    releaseAddress(preview)
     runInAction(() => (this.oLooksOther = true))
     return null
   }
@@ -116,9 +116,9 @@ export class MessageFileViewModel extends BaseStore {
   }
 
   @actionBound private setFacts({ dir, thumbnail, exists }: FileFacts) {
-    if (this.destroyed) return release(thumbnail)
+    if (this.destroyed) return releaseAddress(thumbnail)
     this.oDir = dir
-    if (this.oThumbnail && thumbnail !== this.oThumbnail) release(thumbnail)
+    if (this.oThumbnail && thumbnail !== this.oThumbnail) releaseAddress(thumbnail)
     else this.oThumbnail = thumbnail
     if (this.oThumbnail) this.oLooksOther = false // it was still to come
     this.oExist = exists
@@ -141,7 +141,7 @@ export class MessageFileViewModel extends BaseStore {
 
   @bind override destroy() {
     super.destroy()
-    release(this.oThumbnail)
+    releaseAddress(this.oThumbnail)
   }
 
   static async getFilePreview(
@@ -160,22 +160,16 @@ export class MessageFileViewModel extends BaseStore {
     const isDrawing = thumb === ThumbKind.Original && attachmentType === AttachmentType.Svg
     if (!isDrawing && !(await MediaService.isServedAsDrawing(url))) {
       if (!(await isPictureTooLarge((offset, length) => MediaService.fetchRange(url, offset, length), true))) return url
-      release(url)
+      releaseAddress(url)
       return null
     }
     const blob = await MediaService.getBlobFromUrl(url)
-    release(url)
-    const drawing = blob && (await openDrawing(blob))
-    return drawing && URL.createObjectURL(drawing)
+    releaseAddress(url)
+    return blob && createPreviewAddress(blob)
   }
 
   static getFileIcon(attachmentType: AttachmentType, sopClassType?: SopClassType) {
     if (sopClassType) return SOP_CLASS_ICONS[sopClassType]
     return attachmentType === AttachmentType.MedicalImage ? 'dicomGeneralIcon' : ATTACHMENT_TYPE_ICONS[attachmentType]
   }
-}
-
-/** Addresses of the page itself take memory until they are given back. */
-function release(url: string | null) {
-  if (url?.startsWith('blob:')) URL.revokeObjectURL(url)
 }

@@ -1,3 +1,4 @@
+import { releaseAddress } from 'src/core/hostile-markup/drawings'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { findBlob } from 'src/storage/media/blob-addresses'
 import type { FileRecord } from 'src/storage/records'
@@ -46,9 +47,5 @@ export async function findArrived(db: Db, id: string): Promise<Content> {
   return file ? findContent(db, file) : { srcs: [''] }
 }
 
-/** Addresses of the page itself take memory until they are given back. */
-export function releaseAddresses({ srcs, thumbSrc }: Pick<ViewerSource, 'srcs' | 'thumbSrc'>) {
-  for (const url of [...srcs, thumbSrc]) {
-    if (typeof url === 'string' && url.startsWith('blob:')) URL.revokeObjectURL(url)
-  }
-}
+export const releaseAddresses = ({ srcs, thumbSrc }: Pick<ViewerSource, 'srcs' | 'thumbSrc'>) =>
+  [...srcs, thumbSrc].forEach(releaseAddress)

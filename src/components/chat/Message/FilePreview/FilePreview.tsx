@@ -4,6 +4,7 @@ import { attempt } from 'src/components/attempt'
 import { useMessage, useMessageFile, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { Icon } from 'src/components/UI/Icon/Icon'
+import { useRoom } from 'src/components/use-room'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { FILE_PREVIEW_CLASS } from 'src/core/html/clipboard-html'
 import { Environment } from 'src/core/environment/environment'
@@ -29,7 +30,8 @@ export const FilePreview = observer(function FilePreview() {
   const file = useMessageFile()
   const slot = useSlot(file.el)
   const { data, oThumbnail, oExist, oPlayingTime, oLooksOther, cShowDicomMetadata } = file
-  const picture = oLooksOther ? null : getPicture(data, oThumbnail, Environment.isIosApp)
+  const hasRoom = useRoom(oThumbnail)
+  const picture = oLooksOther ? null : getPicture(data, hasRoom ? oThumbnail : null, Environment.isIosApp)
   const src = picture && 'src' in picture ? picture.src : null
   const { width, height } = getTileSize(data.attachmentType, src, communicationStore.cGridResolution)
   const progress = getProgress(data.size, file)
