@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
-import { nestedPdf, packedPage, writePdf } from '../scripts/sample-pdf.ts'
+import { inlinePicture, nestedPdf, packedPage, writePdf } from '../scripts/sample-pdf.ts'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import { writeDicom } from '../src/imaging/files/test-dicom.ts'
 import { content, REPORT } from '../src/imaging/reports/test-report.ts'
@@ -89,6 +89,7 @@ const createPacked = () => [
   pdf('lists', packedPage('[', '[0]', 5e6)),
   pdf('dictionaries', packedPage('[', '<<>>', 1e7)),
   pdf('letters', packedPage('(', 'a', 2e8)),
+  pdf('scan', packedPage('9 0 0 9 0 0 cm ', inlinePicture(10_000, 'mask'), 1)),
   pdf('patterns', nestedPdf('/Pattern cs /P scn 0 0 9 9 re f ', 1, 9)),
 ]
 

@@ -258,5 +258,6 @@ export const mendedWorkers = () => [
   pdf.quickLists(/legacy\/build\/pdf\.worker\.mjs$/),
   pdf.shortDocuments(),
   pdf.singlePictures(),
+  pdf.smallerPictures(),
   pdf.joinedNumbers(),
 ]

@@ -260,6 +260,50 @@ export const shortDocuments = () =>
   })
 
 /**
+ * Of a picture that is made smaller (see pdf-file.ts), PDF.js would unpack all points first: black ones of a few kB take gigabytes.
+ * It would halve the sides until it fits, which is too small for a plan to be read.
+ * (e2e/hostile-files.test.ts: “no file that somebody sends”)
+ */
+export const smallerPictures = () =>
+  mend('smaller-pictures', /pdfjs-dist\/legacy\/build\/pdf\.worker\.mjs$/, {
+    'static getReducePower(': `static getSmallerSize(width, height) {
+      const { MAX_DIM, MAX_AREA } = this;
+      const factor = Math.max(width / MAX_DIM, height / MAX_DIM, Math.sqrt((width * height) / MAX_AREA));
+      return [width, height].map(side => Math.max(1, Math.floor(side / factor)));
+    }
+    static getReducePower(`,
+    'if (maxImageSize !== -1 && w * h > maxImageSize) {': `
+      if (w * h > 3e8) throw new Refusal('Too large a picture', this);
+      if (maxImageSize !== -1 && w * h > maxImageSize) {`,
+    'if (kind && drawWidth === originalWidth': 'if (kind && !mustBeResized && drawWidth === originalWidth',
+    'const reducePower = ImageResizer.getReducePower(drawWidth, drawHeight);': '',
+    'const width = Math.max(1, drawWidth >> reducePower);\n      const height = Math.max(1, drawHeight >> reducePower);':
+      'const [width, height] = ImageResizer.getSmallerSize(drawWidth, drawHeight);',
+    'const data = new Uint8ClampedArray(width * height * 4);\n        convertBlackAndWhiteToRGBA({': `
+        const [newWidth, newHeight] = ImageResizer.getSmallerSize(width, height);
+        const small = new ImageData(newWidth, newHeight);
+        const rowSize = (width + 7) >> 3;
+        const clear = inverseDecode ? 0 : 1;
+        for (let row = 0, i = 3; row < newHeight; row++) {
+          const [top, bottom] = [row, row + 1].map(place => Math.floor((place * height) / newHeight));
+          for (let column = 0; column < newWidth; column++, i += 4) {
+            const left = Math.floor((column * width) / newWidth);
+            const right = Math.floor(((column + 1) * width) / newWidth);
+            let painted = 0;
+            for (let y = top; y < bottom; y++)
+              for (let x = left; x < right; x++)
+                if ((((imgArray[y * rowSize + (x >> 3)] ?? 255) >> (7 - (x & 7))) & 1) !== clear) painted++;
+            small.data[i] = (255 * painted) / ((bottom - top) * (right - left));
+          }
+        }
+        const canvas = new OffscreenCanvas(newWidth, newHeight);
+        canvas.getContext('2d').putImageData(small, 0, 0);
+        return { data: null, width: newWidth, height: newHeight, interpolate, bitmap: canvas.transferToImageBitmap() };
+        const data = new Uint8ClampedArray(width * height * 4);
+        convertBlackAndWhiteToRGBA({`,
+  })
+
+/**
  * PDF.js joins up to a thousand pictures to one command, during which nobody else has a turn: large ones are left alone.
  * (scripts/vite/short-documents.test.ts: “large pictures one by one”)
  */

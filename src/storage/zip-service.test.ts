@@ -83,14 +83,22 @@ it('refuses an archive whose first entry is encrypted, and only that', async () 
   expect(await ZipService.getMimeType(entries[1])).toBeNull()
 })
 
-it('of an archive that somebody has sent, no endless list of contents is read', async () => {
-  const writer = new ZipWriter(new BlobWriter())
-  const extraField = new Map([[0x9999, new Uint8Array(60_000)]])
-  for (let i = 0; i < 80; i++) await writer.add(`${i}`, undefined, { extraField })
-  const blob = await writer.close()
-  await expect(ZipService.readFromURL(createBlobAddress(blob))).rejects.toThrow('lists more than can be true')
-  expect((await ZipService.readFromBlob(blob)).entries).toHaveLength(80)
+it.each([
+  ['by what stands behind names', 80, 1, 60_000],
+  ['by its names', 290, 60_000, 0],
+])(
+  'of an archive that somebody has sent, no endless list of contents is read: long %s',
+  async (_, count, name, extra) => {
+    const writer = new ZipWriter(new BlobWriter())
+    const extraField = new Map([[0x9999, new Uint8Array(extra)]])
+    for (let i = 0; i < count; i++) await writer.add(`${i}`.padEnd(name, 'a'), undefined, { extraField })
+    const blob = await writer.close()
+    await expect(ZipService.readFromURL(createBlobAddress(blob))).rejects.toThrow('lists more than can be true')
+    expect((await ZipService.readFromBlob(blob)).entries).toHaveLength(count)
+  },
+)
 
+it('of an archive that somebody has sent, long paths are read', async () => {
   const series = await pack(Array.from({ length: 90 }, (_, i) => ({ name: `${'a'.repeat(50_000)}/${i}`, blob: PDF })))
   expect((await ZipService.readFromURL(createBlobAddress(series))).entries).toHaveLength(90)
 })

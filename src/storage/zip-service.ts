@@ -23,8 +23,9 @@ const sumSizes = (entries: readonly ZipEntry[]) => ({
 
 /** What the library makes of an archive's list of contents may take fifty times its size. A longer one is looked at first. */
 const SURE_LIST = 4 * 1024 * 1024
-const LONGEST_LIST = 64 * 1024 * 1024
 const MOST_ROWS = 50_000
+/** Holds all rows with names of 200 letters. */
+const LONGEST_LIST = 16 * 1024 * 1024
 const ROW = { mark: 0x02014b50, size: 46 }
 /** With comments. A few bytes are an object already; archives of images have times there, and places beyond 4 GB. */
 const EXTRAS_PER_ROW = 60

@@ -41,6 +41,18 @@ function toError(thrown: unknown, header?: DataSet): DamagedFileError {
   return new DamagedFileError(reason instanceof Error ? reason.message : String(reason), dataSet)
 }
 
+/** Each element takes many times its size in memory; packed, a million are a few kB. No file of a device has nearly as many. */
+const MOST_NUMBERS = 4e6
+/** An element begins with two or three numbers of two bytes. */
+let numbersLeft = Number.POSITIVE_INFINITY
+for (const parser of [dicomParser.littleEndianByteArrayParser, dicomParser.bigEndianByteArrayParser]) {
+  const { readUint16 } = parser
+  parser.readUint16 = (bytes, position) => {
+    if (--numbersLeft < 0) throw new Error('It has too many elements')
+    return readUint16(bytes, position)
+  }
+}
+
 /** What dicom-parser notes where a sequence, or the packed images, go on to the end of the file. */
 const CUT_OFF = /missing sequence delimiter|of undefined length$/
 
@@ -81,9 +93,12 @@ export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
   try {
     header = readHeader(bytes)
     const whole = isPacked(header, bytes) ? await unpack(bytes, header.position) : bytes
+    numbersLeft = MOST_NUMBERS
     dataset = dicomParser.parseDicom(whole, { inflater: unpacked => unpacked })
   } catch (thrown) {
     throw toError(thrown, header)
+  } finally {
+    numbersLeft = Number.POSITIVE_INFINITY
   }
   if (dataset.warnings.some(warning => CUT_OFF.test(warning))) throw new DamagedFileError('Its end is missing', dataset)
   forgetFiller(dataset)

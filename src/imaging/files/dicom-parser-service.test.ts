@@ -119,3 +119,13 @@ test('takes packed images that end properly', async () => {
   await service.parse(new Blob([packed, new Uint8Array(end)]))
   expect(service.getElement(DICOM_TAGS.PIXEL_DATA_SEQUENCE)?.fragments).toHaveLength(1)
 })
+
+test.each([
+  [1e6, 'read'],
+  [1.4e6, expect.stringContaining('too many elements')],
+])('a file of %i elements is read unless they fill the memory', async (count, outcome) => {
+  const element = [0x29, 0, 0x10, 0x10, ...Buffer.from('US'), 0, 0]
+  const file = new Blob([writeDicom(SLICE), Buffer.alloc(8 * count, new Uint8Array(element))])
+  const reading = new DicomParserService().parse(file).then(() => 'read')
+  expect(await reading.catch(({ message }) => message)).toEqual(outcome)
+})

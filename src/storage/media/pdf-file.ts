@@ -35,6 +35,9 @@ const PIECE_SIZE = 256 * 1024
 /** A document only claims how many it has. Each takes its place in the viewer. */
 const MAX_PAGES = 10_000
 
+/** Of a picture: larger ones are made smaller. A scan of A3 has as many at 300 dpi, one of A4 at 450. */
+const MAX_POINTS = 2e7
+
 type ReadPart = (start: number, length: number) => Promise<Blob | null>
 
 async function givePart(transport: PDFDataRangeTransport, read: ReadPart, start: number, end: number) {
@@ -141,6 +144,7 @@ export async function openPdf(
       ...(whole ? { data: new Uint8Array(whole) } : { range }),
       worker: new library.PDFWorker({ port: port as unknown as null }), // its types know no other port
       BinaryDataFactory: Additions,
+      canvasMaxAreaInBytes: 4 * MAX_POINTS,
       verbosity: 0, // what a damaged document lacks is of no use to anybody
       rangeChunkSize: PIECE_SIZE,
       disableAutoFetch: true,
