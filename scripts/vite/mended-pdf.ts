@@ -203,6 +203,12 @@ export const shortDocuments = () =>
         if (++this.corners > 1e6) throw new Refusal('Too many corners');`,
     '_buildFigureFromPatch(index) {': `_buildFigureFromPatch(index) {
         if (this.coords.length > 1e6) throw new Refusal('Too many corners');`,
+    // A page can name one mark a million times.
+    'const annotationPromises = [];': `const annotationPromises = [];
+      if (annots.length > 2000) {
+        new Refusal('Too many marks');
+        annots = annots.slice(0, 2000);
+      }`,
     // Each new name, command word and reference is kept until the document closes, as is each object that was read.
     'const CmdCache = new Map();': `const CmdCache = new Map();
       let wordRoom = 2e7;

@@ -84,6 +84,22 @@ test('a page says that it is cut short where many of its objects have much', asy
   await task.destroy()
 })
 
+test.each([
+  [1000, false],
+  [3000, true],
+])('a page says that it is cut short where it has too many marks: %i', async (count, isCut) => {
+  const mark = '<</Type/Annot/Subtype/Link/Rect[0 0 9 9]>>'
+  const page = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots 5 0 R>>'
+  const pages = ['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Count 1/Kids[3 0 R]>>', page]
+  const data = new Uint8Array(writePdf([...pages, mark, `[${'4 0 R\n'.repeat(count)}]`]))
+  const task = getDocument({ data, verbosity: 0 })
+  const read = await (await task.promise).getPage(1)
+  await read.getOperatorList()
+  expect(lacksPart(read)).toBe(isCut)
+  expect((await read.getAnnotations()).length).toBe(Math.min(count, 2000))
+  await task.destroy()
+})
+
 test('a page that has too much says nothing of another that is read at the same time', async () => {
   const data = new Uint8Array(packedPages(['', '1 2 m 300 400 l S ', 3e5], ['', 'q ', 5000]))
   const task = getDocument({ data, verbosity: 0 })

@@ -2,15 +2,32 @@ import { expect, test } from 'vitest'
 import type { PdfFile } from 'src/storage/media/pdf-file'
 import { PdfPage } from './pdf-page'
 
+const stream = (parts: readonly object[]) =>
+  new ReadableStream({
+    start(controller) {
+      for (const part of parts) controller.enqueue(part)
+      controller.close()
+    },
+  })
+
 /** The parts of a page of PDF.js that are read. */
 const makePage = (parts: object) => ({
-  ...{ objs: [], commonObjs: [], getAnnotations: async () => [], streamTextContent() {} },
+  ...{ objs: [], commonObjs: [], getAnnotations: async () => [], streamTextContent: () => stream([]) },
   ...{ getViewport: () => ({ width: 100, height: 100, convertToViewportPoint: () => [0, 0] }) },
   ...parts,
 })
 
+type Text = ReadableStream<{ items: unknown[] }>
+
 function show(page: object) {
-  const library = { AnnotationMode: {}, TextLayer: class { async render() {} } } // biome-ignore format: short
+  class TextLayer {
+    constructor(private readonly given: { textContentSource: Text; container: Element }) {}
+    async render() {
+      for await (const { items } of this.given.textContentSource as unknown as AsyncIterable<{ items: unknown[] }>)
+        this.given.container.append(...items.map(() => document.createElement('span')))
+    }
+  }
+  const library = { AnnotationMode: {}, TextLayer }
   const file = { document: { getPage: async () => page }, library } as unknown as PdfFile
   const shown = new PdfPage(file, 1, { width: 100, height: 100 }, () => {})
   const { element } = shown
@@ -27,6 +44,18 @@ test('a page that names one link without end gets no element for each', async ()
   const { element, draw } = show(makePage({ render, getAnnotations: async () => links }))
   await draw(100)
   expect(element.querySelectorAll('a')).toHaveLength(5000)
+})
+
+test.each([
+  ['pieces', 200, 100, 1, 5000],
+  ['letters', 3, 1, 200_000, 1],
+])('a page of endless text keeps what can be selected short: %s', async (_, chunks, items, letters, selectable) => {
+  const content = { items: Array(items).fill({ str: 'a'.repeat(letters) }) }
+  const render = () => ({ promise: Promise.resolve(), cancel() {} })
+  const streamTextContent = () => stream(Array(chunks).fill(content))
+  const { element, draw } = show(makePage({ render, streamTextContent }))
+  await draw(100)
+  expect(element.querySelectorAll('span')).toHaveLength(selectable)
 })
 
 test('a page that is whole at the next try no longer says that something is missing', async () => {

@@ -18,6 +18,21 @@ async function isDrawn({ promise }: RenderTask): Promise<boolean> {
 /** A page can name one link a million times. */
 const MAX_LINKS = 5000
 
+/** What can be selected is an element for each piece of text: the canvas shows the others. */
+const [MAX_PIECES, MAX_LETTERS] = [5000, 300_000]
+
+function limitText() {
+  let [pieces, letters] = [0, 0]
+  return new TransformStream<{ items: { str?: string }[] }>({
+    transform(content, controller) {
+      pieces += content.items.length
+      for (const { str = '' } of content.items) letters += str.length
+      if (pieces > MAX_PIECES || letters > MAX_LETTERS) controller.terminate()
+      else controller.enqueue(content)
+    },
+  })
+}
+
 type Link = { subtype: string; rect: number[]; url?: string; dest?: unknown }
 
 /** One page: an empty sheet until somebody comes near. */
@@ -147,7 +162,7 @@ export class PdfPage {
     const links = document.createElement('div')
     this.element.append(text, links)
     await new this.file.library.TextLayer({
-      textContentSource: page.streamTextContent(),
+      textContentSource: page.streamTextContent().pipeThrough(limitText()),
       container: text,
       viewport,
     }).render()
