@@ -32,9 +32,14 @@ export class ReadMarks {
   }
 
   /** The user's other devices hear of one message how it is now, and of several that they are read. */
-  tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
-    const { getReadJobs, savePendingJobs } = this.session.jobsManagerStore
-    return savePendingJobs(getReadJobs(ids, excludeDeviceIds))
+  async tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
+    const { devicesStore, jobsManagerStore } = this.session
+    const tell = () => jobsManagerStore.savePendingJobs(jobsManagerStore.getReadJobs(ids, excludeDeviceIds))
+    if (!devicesStore || devicesStore.oDevices.size) return tell()
+    // Whoever reads doesn't wait for the list of own devices.
+    void awaitDevices(devicesStore)
+      .then(tell)
+      .catch(error => console.error('Own devices are not told what was read', error))
   }
 
   @bind @log('chatId') async readAllMessages(chatId?: string): Promise<void> {

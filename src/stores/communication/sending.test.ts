@@ -704,7 +704,7 @@ it('what is sent right after the start outlives the end of the app', async () =>
   expect(await readMessages()).toMatchObject([{ text: 'Yes, 5 mg' }])
 })
 
-it('what is sent before the back end has named the own devices is copied to them all the same', async () => {
+it('what is sent or read before the back end has named the own devices reaches them all the same', async () => {
   const phone = describeDevice({ browserName: null })
   await device.server.getToken('dora.winter', phone)
   const ask = vi.spyOn(RestApi, 'getDevices').mockResolvedValue({ success: false, code: 503, errors: [] })
@@ -717,13 +717,22 @@ it('what is sent before the back end has named the own devices is copied to them
     await settle()
     if (text === 'Deleted') await session.communicationStore.deleteMessage((await readMessages())[0].id, false)
   }
+  const received = { id: crypto.randomUUID(), type: MessageType.Editor, senderId: device.server.idOf('clara') }
+  await db.Message.create([], { ...received, createdAt: 1, savedAt: 1, draft: false, read: false }, [])
+  await session.communicationStore.updateMessageRead(received.id, true)
   expect(devicesStore!.oDevices.size).toBe(0)
   ask.mockRestore()
   await devicesStore!.getDevices()
   const [{ id }] = await readMessages()
-  const readCopies = async () =>
-    (await db.jobs.Job.read.all()).filter(({ type }) => type === JobType.SyncQmailToInternalDevice)
-  await vi.waitFor(async () => expect(await readCopies()).toMatchObject([{ messageId: id, deviceId: phone.device_id }]))
+  const readNews = async () =>
+    (await db.jobs.Job.read.all()).flatMap(job =>
+      'deviceId' in job && job.deviceId === phone.device_id && 'messageId' in job ? [[job.type, job.messageId]] : [],
+    )
+  const news = [
+    [JobType.SyncQmailToInternalDevice, id],
+    [JobType.SyncQmailStatusesToInternalDevice, received.id],
+  ]
+  await vi.waitFor(async () => expect(new Set(await readNews())).toEqual(new Set(news)))
 })
 
 it('what nobody writes is stored in turn, and what somebody writes meanwhile once', async () => {
