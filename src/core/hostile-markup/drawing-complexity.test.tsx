@@ -62,7 +62,10 @@ it.each([
     'a link and a movement inside what they name',
     `<g id="a"><a href="#a">${DOT}</a><animate href="#a" to="#fff"/></g>`,
   ],
-  ['a turning wheel', `<style>g{animation: turn 1s infinite}</style><g>${DOT.repeat(100)}</g>`],
+  [
+    'a turning wheel in a large file',
+    `<style>g{animation: turn 1s infinite}</style><g>${DOT.repeat(100)}</g><g data-notes="${'a'.repeat(4e6)}"/>`,
+  ],
   [
     'pictures, fonts and fine drawings within',
     `<style>@import url(https://fonts.example/css); @font-face{src:url(data:font/woff2;base64,AA==)}</style>

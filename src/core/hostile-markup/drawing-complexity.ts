@@ -475,9 +475,9 @@ type Pictures = Map<string, { start: Blob; work: number }>
 const PIECE =
   /<!--[^]*?(-->|$)|<!\[CDATA\[[^]*?(\]\]>|$)|<\?[^]*?(\?>|$)|<[^!?<>"']+("[^"]*"[^<>"']*|'[^']*'[^<>"']*)*>/g
 
-/** At a glance. `elements` counts the length of the text, too. */
+/** At a glance. */
 function measureText(text: string): Record<'elements' | 'heavy' | 'levels' | 'letters', number> {
-  let [elements, heavy, level, levels, letters] = [text.length / TEXT_PER_ELEMENT, 0, 0, 0, text.length]
+  let [elements, heavy, level, levels, letters] = [0, 0, 0, 0, text.length]
   for (const [tag] of text.matchAll(PIECE)) {
     if (!tag.startsWith('<![')) letters -= tag.length
     if (/[!?]/.test(tag[1])) continue
@@ -494,7 +494,8 @@ function measureText(text: string): Record<'elements' | 'heavy' | 'levels' | 'le
 
 function countWork(text: string, depth: number, pictures: Pictures): Work {
   const { elements, heavy, levels, letters } = measureText(text)
-  if (depth > MAX_DEPTH || elements + heavy > MAX_COST || levels > MAX_LEVELS) throw new TooMuch()
+  const least = elements + heavy + text.length / TEXT_PER_ELEMENT
+  if (depth > MAX_DEPTH || least > MAX_COST || levels > MAX_LEVELS) throw new TooMuch()
   if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
   // Reading so many parts would take seconds already.
   if (elements * AROUND_TIMES > MAX_COST && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
@@ -547,11 +548,12 @@ function countDrawing(bytes: Uint8Array, depth: number, pictures: Pictures): Wor
  */
 export async function measureDrawing(drawing: Blob): Promise<number> {
   const pictures: Pictures = new Map()
-  if (drawing.size / TEXT_PER_ELEMENT > MAX_COST) return Infinity
+  const size = drawing.size / TEXT_PER_ELEMENT
+  if (size > MAX_COST) return Infinity
   try {
     const bytes = new Uint8Array(await drawing.arrayBuffer())
     const { elements, repeats, areas } = countDrawing(bytes, 0, pictures)
-    let cost = elements + repeats
+    let cost = size + elements + repeats
     for (const area of areas) {
       if (cost > MAX_COST) return Infinity
       const painted = await area.measureSlowly()
