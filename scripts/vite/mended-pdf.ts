@@ -187,7 +187,7 @@ export const shortDocuments = () =>
       const { length } = path;
       self.buildPath(fn, args, stateManager.state);
       self.take(path.length > 3e6 ? Infinity : path.length - length); // while one grows, it takes several times its size`,
-    'const font = state.font;\n    const glyphs': `this.take(chars.length);
+    'const font = state.font;\n    const glyphs': `this.take(5 * chars.length);
       const font = state.font;
       const glyphs`,
     // During one command nobody else has a turn.
@@ -203,6 +203,15 @@ export const shortDocuments = () =>
         if (++this.corners > 1e6) throw new Refusal('Too many corners');`,
     '_buildFigureFromPatch(index) {': `_buildFigureFromPatch(index) {
         if (this.coords.length > 1e6) throw new Refusal('Too many corners');`,
+    // To select it, a text is read once more.
+    'const glyphs = font.charsToGlyphs(chars);\n      const scale': `
+      if (chars.length > 3e5) throw new FormatError('Too long a text');
+      const glyphs = font.charsToGlyphs(chars);
+      const scale`,
+    // A letter may be made of others, and these of others.
+    'this.cmds.push(cmd, ...args);': `
+      if (this.cmds.length > 1e6) throw new Refusal('Too large a letter');
+      this.cmds.push(cmd, ...args);`,
     // A page can name one mark a million times.
     'const annotationPromises = [];': `const annotationPromises = [];
       if (annots.length > 2000) {

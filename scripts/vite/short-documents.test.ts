@@ -56,7 +56,7 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
   ['commands within others', true, '', 'q ', 5000],
   ['a line', true, '', '0 0 9 9 re ', 2.4e5],
   ['lines', true, '', `${'0 0 9 9 re '.repeat(2e5)}f `, 4],
-  ['letters', true, 'BT /F 9 Tf ', `(${'a'.repeat(4e6)}) Tj `, 3],
+  ['letters', true, 'BT /F 9 Tf ', `(${'a'.repeat(2.1e6)}) Tj `, 1],
 ])('a page says whether it is cut short as it has too much: %s', async (_, isCut, start, part, count) => {
   const task = getDocument({ data: new Uint8Array(packedPage(start, part, count)), verbosity: 0 })
   const page = await (await task.promise).getPage(1)
@@ -97,6 +97,35 @@ test.each([
   await read.getOperatorList()
   expect(lacksPart(read)).toBe(isCut)
   expect((await read.getAnnotations()).length).toBe(Math.min(count, 2000))
+  await task.destroy()
+})
+
+/** Its "a" is ten times another letter, which is ten times another, down to a triangle. */
+const NESTED_FONT =
+  'eNpt079qFFEUx/Fz77l/V0EQJRYpRLLpAgbUWKTII6SwELZYhqjZIksiWEQQq1jpI4hEsLG3tbPIE1imTXwAO2E897sYksEL+5s5Z+98ZnbnXnEikmVLvNzfmXcHclu+ieiJdR/s7r1+cXzv/R87fyPij2fPu2drP29+su+fWO/RzBr6rm/1F6tXZvNXh/6pnYl+sLizt7/T6VhPrd5s9bw7PJAluW71stV3xTH3SI/s7rL+cKnWeqmn1lvf2BiPJ5O+v+iuMsPSuZbet1RtGULLGFum1DLnlqVIElfrFcWjeBSP4lE8ikfxKB7Fo/iBoiiKoiiKoiiKoiiKoig6UAJKQAkoASWgBJSAElACShgoESWiRJSIElEiSkSJKBElDpSEklASSkJJKAkloSSUhJIGSkbJKBklo2SUjJJRMkpGyQOloBSUglJQCkpBKSgFpaCUgVJRKkpFqSgVpaJUlIpSUf6txWv2jl1vY7EyL8YId2T75bFM5K18lh9y5kZuzW0z0z7jl9Pl6Y3N37YmztslZ9Pz74vjr8uWshZtLPbOf4Zrv6X/eLUznIHS1uOt9sQcg+0xsQzUHf+KZf91cf1f0HZkdw=='
+
+test('a page says that it is cut short where a letter of its font is made of others without end', async () => {
+  const packed = Buffer.from(NESTED_FONT, 'base64')
+  const text = 'BT 7 Tr /F 9 Tf (a) Tj ET '
+  const descriptor = '/Type/FontDescriptor/FontName/X/Flags 32/FontBBox[0 0 900 900]/FontFile2 7 0 R'
+  const font = '/Type/Font/Subtype/TrueType/BaseFont/X/FirstChar 97/LastChar 97/Widths[600]/FontDescriptor 6 0 R'
+  const file = writePdf([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
+    `<</Length ${text.length}>>stream\n${text}\nendstream `,
+    `<<${font}>>`,
+    `<<${descriptor}>>`,
+    Buffer.concat([
+      Buffer.from(`<</Filter/FlateDecode/Length ${packed.length}>>stream\n`),
+      packed,
+      Buffer.from('\nendstream '),
+    ]),
+  ])
+  const task = getDocument({ data: new Uint8Array(file), verbosity: 0 })
+  const page = await (await task.promise).getPage(1)
+  await page.getOperatorList()
+  expect(lacksPart(page)).toBe(true)
   await task.destroy()
 })
 
