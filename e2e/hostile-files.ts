@@ -104,6 +104,8 @@ const CROWD = Array.from({ length: 24 }, (_, i) =>
 const MAX_MS = 3000
 /** Whatever is opened once is looked at for so long: what moves holds up the page again and again. */
 const LOOK_MS = 2000
+/** Between two looks: each has the page draw a frame. */
+const PAUSE_MS = 100
 const MAX_MEGABYTES = 300
 /** Then nobody waits for the page any more. */
 const SILENCE_MS = 25_000
@@ -120,23 +122,27 @@ type Device = {
 
 /** Answers how long the page has stood still at most during the work, and for a while after it. */
 async function findLongestStop(page: Page, work: () => Promise<unknown>): Promise<number> {
-  const heart = await page.evaluateHandle(() => {
-    const heart = { longest: 0, isOver: false }
+  const heart = await page.evaluateHandle(pause => {
+    const heart = { longest: 0, isOver: false, note }
     let last = performance.now()
-    const beat = () => {
+    function note() {
       const now = performance.now()
       heart.longest = Math.max(heart.longest, now - last)
       last = now
-      if (!heart.isOver) requestAnimationFrame(beat)
+    }
+    const beat = () => {
+      note()
+      if (!heart.isOver) setTimeout(requestAnimationFrame, pause, beat)
     }
     requestAnimationFrame(beat)
     return heart
-  })
+  }, PAUSE_MS)
   await work()
   return heart.evaluate(async (heart, time) => {
     await new Promise(resolve => setTimeout(resolve, time))
     await new Promise(requestAnimationFrame)
     heart.isOver = true
+    heart.note() // the page may have stood still since the last look
     return heart.longest
   }, LOOK_MS)
 }
