@@ -1,4 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
@@ -36,8 +39,12 @@ async function write(page: Page, text: string, ...files: { name: string; buffer:
   await getField(page).click()
   await page.keyboard.type(text)
   if (!files.length) return
-  await page.locator('input[type=file]').setInputFiles(files.map(file => ({ mimeType: 'text/plain', ...file })))
+  // From the disk: the browser would spend seconds on what it is sent.
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-sent-'))
+  await Promise.all(files.map(({ name, buffer }) => writeFile(join(folder, name), buffer)))
+  await page.locator('input[type=file]').setInputFiles(files.map(({ name }) => join(folder, name)))
   await getTile(page, files.at(-1)!.name).waitFor()
+  await rm(folder, { recursive: true })
 }
 
 test('a message with a file arrives in the chat list of its receiver, and on the receiver’s other device', async () => {
