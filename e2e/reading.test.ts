@@ -161,6 +161,11 @@ test.each(MEANT)('%s: still say what they said', async (_, html, pasted, text) =
 /** What other programs mean, whatever they write for it. */
 const WRITTEN: [name: string, html: string, pasted: string][] = [
   [
+    'columns from the right',
+    '<body dir="rtl"><table><tr><td>Ramipril</td><td>1</td></tr></table>',
+    '<table dir="rtl"><tbody><tr><td dir="rtl">Ramipril</td><td dir="rtl">1</td></tr></tbody></table>',
+  ],
+  [
     'looks that only a style sheet tells',
     `<html><head><style><!--@import url(x.css); td {font-weight:400; text-decoration:none}
       .xl65 {mso-style-parent:style0; text-decoration:line-through;} .up {vertical-align:super} .no {display:none}

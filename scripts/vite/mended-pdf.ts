@@ -214,10 +214,12 @@ export const shortDocuments = () =>
       this.cmds.push(cmd, ...args);`,
     // A page can name one mark a million times.
     'const annotationPromises = [];': `const annotationPromises = [];
-      if (annots.length > 2000) {
-        new Refusal('Too many marks');
-        annots = annots.slice(0, 2000);
-      }`,
+      this.lacksMarks = annots.length > 2000;
+      annots = annots.slice(0, 2000);`,
+    // They are kept, while what a page lacks is forgotten as soon as it has left the window.
+    'newAnnotationsPromise]);\n    if (newAnnotations) {': `newAnnotationsPromise]);
+    if (this.lacksMarks) new Refusal('Too many marks', { handler, pageProxyId });
+    if (newAnnotations) {`,
     // Each new name, command word and reference is kept until the document closes, as is each object that was read.
     'const CmdCache = new Map();': `const CmdCache = new Map();
       let wordRoom = 2e7;

@@ -97,6 +97,9 @@ test.each([
   await read.getOperatorList()
   expect(lacksPart(read)).toBe(isCut)
   expect((await read.getAnnotations()).length).toBe(Math.min(count, 2000))
+  read.cleanup()
+  await read.getOperatorList()
+  expect(lacksPart(read)).toBe(isCut)
   await task.destroy()
 })
 

@@ -41,7 +41,7 @@ function toError(thrown: unknown, header?: DataSet): DamagedFileError {
   return new DamagedFileError(reason instanceof Error ? reason.message : String(reason), dataSet)
 }
 
-/** Each element takes many times its size in memory; packed, a million are a few kB. No file of a device has nearly as many. */
+/** Each element takes many times its size in memory; packed, a million are a few kB. Long films have more, and bring their pixels. */
 const MOST_NUMBERS = 4e6
 /** An element begins with two or three numbers of two bytes. */
 let numbersLeft = Number.POSITIVE_INFINITY
@@ -93,7 +93,7 @@ export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
   try {
     header = readHeader(bytes)
     const whole = isPacked(header, bytes) ? await unpack(bytes, header.position) : bytes
-    numbersLeft = MOST_NUMBERS
+    numbersLeft = Math.max(MOST_NUMBERS, bytes.length / 8)
     dataset = dicomParser.parseDicom(whole, { inflater: unpacked => unpacked })
   } catch (thrown) {
     throw toError(thrown, header)

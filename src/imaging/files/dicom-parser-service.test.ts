@@ -121,11 +121,12 @@ test('takes packed images that end properly', async () => {
 })
 
 test.each([
-  [1e6, 'read'],
-  [1.4e6, expect.stringContaining('too many elements')],
-])('a file of %i elements is read unless they fill the memory', async (count, outcome) => {
-  const element = [0x29, 0, 0x10, 0x10, ...Buffer.from('US'), 0, 0]
-  const file = new Blob([writeDicom(SLICE), Buffer.alloc(8 * count, new Uint8Array(element))])
+  [1e6, 0, 'read'],
+  [1.4e6, 0, expect.stringContaining('too many elements')],
+  [1.4e6, 24, 'read'], // a long film
+])('a file of %i elements of %i bytes is read unless they fill the memory', async (count, size, outcome) => {
+  const element = [0x29, 0, 0x10, 0x10, ...Buffer.from('LO'), size, 0, ...Buffer.alloc(size, ' ')]
+  const file = new Blob([writeDicom(SLICE), Buffer.alloc((8 + size) * count, new Uint8Array(element))])
   const reading = new DicomParserService().parse(file).then(() => 'read')
   expect(await reading.catch(({ message }) => message)).toEqual(outcome)
 })

@@ -8,6 +8,7 @@ import { parseHtml } from '../editor/draft-html'
 import type { SessionStore } from '../session/session-store'
 import { CommunicationEmail } from './communication-email'
 import { describeLists } from './selection-data'
+import { serializeHtmlForQmail } from './stored-html'
 
 // What it takes away, browsers show.
 vi.mock('../chat/clean-content', () => ({ createContentElement: async (html: string) => parseHtml(html) }))
@@ -87,6 +88,17 @@ it.each([
 it('a plan within a text from the right has the order there that it has in the app', async () => {
   const { emailText } = await compose('<div dir="rtl"><p>1 - 0 - 2</p></div>')
   expect(emailText).toBe('<div dir="rtl"><p>\u202a1 - 0 - 2\u202c</p></div>')
+})
+
+it.each([
+  ['ltr', ['دواء', 'حبة']],
+  ['rtl', ['Ramipril', '1']],
+])('in a page from %s, a table begins in a mail where it begins in the app', async (page, cells) => {
+  document.documentElement.dir = page
+  const html = `<p>سليم</p><table><tbody><tr>${cells.map(cell => `<td>${cell}</td>`).join('')}</tr></tbody></table>`
+  const texts = [serializeHtmlForQmail(html), (await compose(html)).emailText]
+  document.documentElement.dir = ''
+  expect(texts.map(text => parseHtml(text).querySelector('table')!.dir)).toEqual([page, page])
 })
 
 it('the linked message goes along with its files', async () => {

@@ -3,7 +3,7 @@ import { translate } from 'src/core/language/i18n'
 import { writeDirections } from 'src/core/html/number-order'
 import { readSize } from 'src/core/html/readable'
 import { createContentElement } from '../chat/clean-content'
-import { getMediaElementsFromHtml } from '../editor/draft-html'
+import { getMediaElementsFromHtml, keepColumns } from '../editor/draft-html'
 import { cleanHtml } from './stored-html'
 
 /** The file of one place in the text: nothing leaves the place as it is, no name takes it away. */
@@ -35,6 +35,7 @@ type FindFile<T> = (place: HTMLElement) => Promise<FileAtPlace<T>>
 /** Of the message in the composer. */
 export function serializeDraft<T>(html: string, find: FindFile<T>) {
   const { container, mediaElements } = getMediaElementsFromHtml(html)
+  keepColumns(container)
   return serialize(container, mediaElements, find)
 }
 

@@ -1,6 +1,5 @@
 import { LINK_PREVIEW } from 'src/core/html/clipboard-html'
-import { getReadingDirection } from 'src/core/language/reading-direction'
-import { getMediaElementsFromHtml, isEmptyLine, parseHtml } from '../editor/draft-html'
+import { getMediaElementsFromHtml, isEmptyLine, keepColumns, parseHtml } from '../editor/draft-html'
 
 /** Of the first or last paragraph, towards the edge. */
 function removeBrElements(paragraph: Element, getEdge: (paragraph: Element) => ChildNode | null) {
@@ -31,16 +30,6 @@ export function cleanHtml(html: string): string {
   const container = parseHtml(cleanEmptyLinesFromHtml(html))
   for (const element of container.querySelectorAll('[data-mce-bogus]')) element.removeAttribute('data-mce-bogus')
   return container.innerHTML
-}
-
-/**
- * The composer begins a table where its author's language does, a message where its first letter does: "1 | 0 | 2" would
- * read as "2 | 0 | 1". Without a letter from the right, everybody reads it from the left.
- */
-function keepColumns(container: Element) {
-  const isFromRight = getReadingDirection() < 0 && /[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(container.textContent)
-  for (const table of container.querySelectorAll('table'))
-    if (!table.closest('[dir]')) table.dir = isFromRight ? 'rtl' : 'ltr'
 }
 
 /** What is stored and sent of a message: its tiles become empty places that name the file or describe the link. */

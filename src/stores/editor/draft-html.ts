@@ -1,3 +1,4 @@
+import { getReadingDirection } from 'src/core/language/reading-direction'
 import { FILE_TILE, TILES } from './tiles/tile-classes'
 
 /** The parsed document is inert: nothing in it runs or loads. */
@@ -20,4 +21,16 @@ export function getDraftText(html: string): string {
   const body = parseHtml(html)
   for (const tile of body.querySelectorAll(TILES)) tile.remove()
   return body.textContent
+}
+
+/**
+ * The composer begins a table where its author's language does, a message where its first letter does: "1 | 0 | 2" would
+ * read as "2 | 0 | 1". Without a letter from the right, everybody reads it from the left.
+ */
+export function keepColumns(container: Element) {
+  const tables = [...container.querySelectorAll('table')].filter(table => !table.closest('[dir]'))
+  if (!tables.length) return
+  const isFromRight =
+    getReadingDirection() < 0 && /[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(getDraftText(container.innerHTML))
+  for (const table of tables) table.dir = isFromRight ? 'rtl' : 'ltr'
 }

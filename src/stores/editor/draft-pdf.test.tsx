@@ -51,3 +51,11 @@ test.each([
 ])('a document is called after %j', (contact, lastNameIsFirst, expected) => {
   expect(getDocumentName(contact as never, lastNameIsFirst, new Date(2030, 4, 9))).toBe(expected)
 })
+
+test('a table stands in a document as in the composer', async () => {
+  document.documentElement.dir = 'rtl'
+  const html = '<p>سليم</p><table><tbody><tr><td>1</td></tr></tbody></table>'
+  const prepared = await prepareForPdf(html, new Map(), { width: 150, height: 100 })
+  document.documentElement.dir = ''
+  expect(prepared).toContain('<table dir="rtl">')
+})

@@ -4,7 +4,7 @@ import { writeDate } from 'src/core/time/date-text'
 import { MediaService } from 'src/storage/media-service'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
-import { parseHtml } from './draft-html'
+import { keepColumns, parseHtml } from './draft-html'
 import type { FileInput, UrlToFileInput } from './file-input'
 import { FILE_TILE } from './tiles/tile-classes'
 
@@ -35,6 +35,7 @@ async function readPicture(url: string, file: FileInput | undefined): Promise<st
 /** The text as it goes into the document: files are shown by their pictures, links by their names. */
 export async function prepareForPdf(html: string, files: UrlToFileInput, { width, height }: Size): Promise<string> {
   const body = parseHtml(html)
+  keepColumns(body)
   const showPicture = async (tile: HTMLElement) => {
     const { url = '' } = tile.dataset
     const source = await readPicture(url, files.get(url))

@@ -101,7 +101,7 @@ function writeOutDirections(root: HTMLElement) {
   if (!root.closest(DIRECTED) && !root.querySelector(DIRECTED)) return
   for (const element of [root, ...root.querySelectorAll<HTMLElement>('*')]) {
     const own = element.style.direction || element.getAttribute('dir')
-    const dir = own || (element.matches(`${LINES}, body`) && element.closest('[dir]')?.getAttribute('dir'))
+    const dir = own || (element.matches(`${LINES}, table, body`) && element.closest('[dir]')?.getAttribute('dir'))
     if (!dir) continue
     element.setAttribute('dir', dir)
     if (element.localName !== 'span' || !element.hasChildNodes()) continue

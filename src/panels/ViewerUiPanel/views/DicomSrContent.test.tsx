@@ -1,5 +1,5 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { DicomParserService } from 'src/imaging/files/dicom-parser-service'
 import { DicomSrFlattener } from 'src/imaging/reports/dicom-sr-flattener'
 import { DICOM_TAGS } from 'src/imaging/files/dicom-tags'
@@ -97,12 +97,17 @@ test('a text of a million lines is read, too', async () => {
   expect(DicomSrFlattener.flatten(service.parseSR())!.content.length).toBeGreaterThan(1e6)
 })
 
-test('a text that lies deep in a report is read as soon as any other', () => {
+test('a text that lies deep in a report is not copied from level to level', () => {
   const item = (valueType: string, value: string, children: SrNode[]): SrNode => ({
     ...{ valueType, value, children },
     ...{ relationshipType: 'ROOT', conceptName: null, observationDateTime: null },
   })
-  let report = item('TEXT', 'a\n'.repeat(3e5), [])
-  for (let level = 0; level < 1000; level++) report = item('CONTAINER', '', [report])
-  expect(DicomSrFlattener.flattenNode(report, 0, 1).at(0)).toEqual({ type: 'bold', text: 'a', depth: 1000 })
+  let report = item('TEXT', 'a\nb', [])
+  for (let level = 0; level < 100; level++) report = item('CONTAINER', '', [report])
+  const flatten = vi.spyOn(DicomSrFlattener, 'flattenNode')
+  const rows = DicomSrFlattener.flattenNode(report, 0, 1)
+  const lists = new Set(flatten.mock.results.map(({ value }) => value))
+  flatten.mockRestore()
+  expect(rows.at(0)).toEqual({ type: 'bold', text: 'a', depth: 100 })
+  expect(lists.size).toBe(1)
 })

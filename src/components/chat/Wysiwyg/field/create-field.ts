@@ -10,7 +10,7 @@ import { Environment } from 'src/core/environment/environment'
 import { orNothing } from 'src/core/failures/failures'
 import { type KeyUnder, translate } from 'src/core/language/i18n'
 import type { Language } from 'src/core/language/languages'
-import { parseHtml } from 'src/stores/editor/draft-html'
+import { keepColumns, parseHtml } from 'src/stores/editor/draft-html'
 import { widenOverTiles } from 'src/stores/editor/edge-selection'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import type { WritingField } from 'src/stores/editor/writing-field'
@@ -73,7 +73,9 @@ function getPage(editor: Editor): string {
   const { head, body, documentElement: root } = editor.getDoc()
   const styles = [...head.querySelectorAll('style')].map(style => style.outerHTML).join('')
   const look = `<html style="${editor.dom.encode(root.style.cssText)}">`
-  return `<!DOCTYPE html>${look}<head>${styles}</head><body class="${body.className}">${editor.getContent()}</body></html>`
+  const text = parseHtml(editor.getContent())
+  keepColumns(text)
+  return `<!DOCTYPE html>${look}<head>${styles}</head><body class="${body.className}">${text.innerHTML}</body></html>`
 }
 
 /** The field as the rest of the app knows it. */
