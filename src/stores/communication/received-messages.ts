@@ -1,10 +1,11 @@
 import { makeTraceId } from 'src/core/base/base-store'
 import { bind, log, logAs } from 'src/core/base/decorators'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
+import { THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { JobType } from 'src/core/records/job-enums'
 import { MessageType } from 'src/core/records/message-enums'
 import { workSideBySide } from 'src/core/concurrency/side-by-side'
-import type { ChatRecord, Job, TextName } from 'src/storage/records'
+import type { ChatRecord, FileRecord, Job, TextName } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getServerTime } from '../server-time'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
@@ -135,12 +136,19 @@ export class ReceivedMessages {
       return this.createFollowUpJobs(payload, fromDevice)
     }
     if (!payload.child && (await this.parts.records.isDeleted(message.id, payload.message.senderId))) return
+    if (!payload.child && !message.senderId) await this.dropPreviews(files)
     await this.parts.records.saveMessage(message, chats, receivers, files, isQuotation)
     this.renewPeople(chats)
     if (fromDevice.internal && message.savedAt - message.createdAt > LATE_COPY_MS) await this.showNewest(chats)
     // Before its jobs: where these fail it comes again, and is no news then.
     if (!fromDevice.internal && !payload.child) this.parts.announcer.announce(message, files, fromDevice.userId)
     await this.createFollowUpJobs(payload, fromDevice)
+  }
+
+  /** What the user holds may show the picture of whoever has sent it, with which their own message must not leave. */
+  private async dropPreviews(files: readonly FileRecord[]) {
+    for (const { dir, hash, thumb } of files)
+      if (dir && thumb === ThumbKind.Thumb) await this.session.db.files.deleteFile(dir, hash + THUMB_SUFFIX)
   }
 
   /** A copy may come days after newer messages. */

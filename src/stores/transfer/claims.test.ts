@@ -490,6 +490,16 @@ it("what the user quotes brings their other devices no preview for somebody else
   expect(await previewOf(phone, ANNA, file)).toBe('by Anna')
 })
 
+it('a preview stays while another own device only asks about the same file', async () => {
+  const file = await makeFile(5, 1)
+  await clara.write([BEN], [copyFile(file, 'by Clara')])
+  await world.settle()
+  const request = { delegation: false, child: false, messageId: randomUUID(), senderId: BEN }
+  const thumb = `${file.hash}-thumb`
+  await forge(world, ben, phone).say(PeerMessageType.MessageRequest, { ...request, filesHashes: [thumb, file.hash] })
+  expect([lastAnswer().files, await previewOf(phone, CLARA, file)]).toEqual([{ [thumb]: 0 }, 'by Clara'])
+})
+
 it("what another own device delivers has the user's preview, also later on", async () => {
   await restart({ transmitter: phone.deviceId })
   const file = await makeFile(5, 1)

@@ -76,9 +76,9 @@ export class ItemReceiver {
           }
           return [itemHash, next] as const
         }
-        // What the user holds may show the picture of whoever has sent it, with which their own message must not leave.
-        if (!isStored && record?.dir && this.isOwn) await db.files.deleteFile(record.dir, itemHash)
-        const isHere = !!record?.dir && (await db.files.isFileExist(record.dir, itemHash))
+        // What is here may be the picture of whoever has sent the file: the user's new message brings its own.
+        const bringsOwn = !isStored && this.isOwn
+        const isHere = !bringsOwn && !!record?.dir && (await db.files.isFileExist(record.dir, itemHash))
         return [itemHash, isHere ? null : 0] as const
       }),
     )
