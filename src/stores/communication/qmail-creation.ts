@@ -120,7 +120,7 @@ export class QmailCreation {
     } finally {
       updateBusy(false)
     }
-    if (!areDevicesKnown) copyLater(ids).catch(error => console.error('Own devices get no copy', error))
+    if (!areDevicesKnown) await copyLater(ids).catch(error => console.error('Own devices get no copy', error))
   }
 
   private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {

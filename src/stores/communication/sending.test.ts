@@ -704,11 +704,34 @@ it('what is sent right after the start outlives the end of the app', async () =>
   expect(await readMessages()).toMatchObject([{ text: 'Yes, 5 mg' }])
 })
 
-it('what is sent or read before the back end has named the own devices reaches them all the same', async () => {
+/** The back end doesn't name the user's devices yet; only their first phone gets copies. Reads what it is to hear of. */
+async function signInWithPhone(username: string) {
   const phone = describeDevice({ browserName: null })
-  await device.server.getToken('dora.winter', phone)
+  await device.server.getToken(username, phone)
   const ask = vi.spyOn(RestApi, 'getDevices').mockResolvedValue({ success: false, code: 503, errors: [] })
-  session = await device.signIn(root, 'dora.winter')
+  session = await device.signIn(root, username)
+  const readNews = async () =>
+    (await session.db.jobs.Job.read.all()).flatMap(job =>
+      'deviceId' in job && job.deviceId === phone.device_id && 'messageId' in job ? [[job.type, job.messageId]] : [],
+    )
+  return { ask, readNews }
+}
+
+it('what is sent before the back end has named the own devices reaches them though the app ends first', async () => {
+  const { ask, readNews } = await signInWithPhone('clara')
+  await openChat('ben')
+  write('5 mg')
+  await send()
+  await settle()
+  const [{ id }] = await readMessages()
+  expect(await readNews()).toEqual([])
+  ask.mockRestore()
+  await restart()
+  await vi.waitFor(async () => expect(await readNews()).toEqual([[JobType.SyncQmailToInternalDevice, id]]))
+})
+
+it('what is sent or read before the back end has named the own devices reaches them all the same', async () => {
+  const { ask, readNews } = await signInWithPhone('dora.winter')
   const { db, devicesStore } = session
   for (const text of ['Deleted', 'Kept']) {
     await openChat('ben')
@@ -724,10 +747,6 @@ it('what is sent or read before the back end has named the own devices reaches t
   ask.mockRestore()
   await devicesStore!.getDevices()
   const [{ id }] = await readMessages()
-  const readNews = async () =>
-    (await db.jobs.Job.read.all()).flatMap(job =>
-      'deviceId' in job && job.deviceId === phone.device_id && 'messageId' in job ? [[job.type, job.messageId]] : [],
-    )
   const news = [
     [JobType.SyncQmailToInternalDevice, id],
     [JobType.SyncQmailStatusesToInternalDevice, received.id],

@@ -1,5 +1,6 @@
 import { makeTraceId } from 'src/core/base/base-store'
 import { bind, log } from 'src/core/base/decorators'
+import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
 import { JobType } from 'src/core/records/job-enums'
 import { DeliverStatus } from 'src/core/records/message-enums'
 import type { Job } from 'src/storage/records'
@@ -9,6 +10,9 @@ import type { DeliverStatusesMap, FromDevice } from '../transfer/peer-messages'
 import type { JobsRegistry } from './jobs-registry'
 
 type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
+
+/** The setting that names messages of which own devices may lack a copy. */
+const UNCOPIED = 'UncopiedMessages'
 
 /** Longer than it takes to ask for the list of own devices once more. */
 const DEVICES_WAIT_MS = 8000
@@ -27,6 +31,7 @@ const newJob = (createdAt = Date.now()) => ({ id: crypto.randomUUID() as string,
 /** Makes the jobs that follow from what happens to messages, contacts and contact books. */
 export class JobsMaker {
   readonly _id = makeTraceId('JobsMaker')
+  private readonly noting = new KeyedQueue()
 
   constructor(
     private readonly session: Pick<SessionStore, 'userId' | 'db' | 'devicesStore' | 'jobsManagerStore'>,
@@ -87,12 +92,33 @@ export class JobsMaker {
     return jobs
   }
 
-  /** For own messages that were written before it was known which own devices there are. */
+  /** Once it is known which own devices there are. The messages are noted first: the app may end before. */
   @bind @log('messagesIds') async copyLater(messagesIds: readonly string[]): Promise<void> {
+    const note = async () =>
+      this.session.db.Setting.createUpdate(UNCOPIED, [...(await this.readUncopied()), ...messagesIds])
+    await this.noting.run('', note)
+    void this.copyNoted()
+  }
+
+  /** Also what the last run has noted. */
+  async copyNoted(): Promise<void> {
+    const { Message, Setting } = this.session.db
+    const copy = async () => {
+      const ids = await this.readUncopied()
+      if (!ids.length) return
+      const stored = await Message.read.authorsIds(ids) // some may be deleted by now
+      const type = JobType.SyncQmailToInternalDevice
+      await this.savePendingJobs([...stored].flatMap(([id, author]) => this.getSyncJobs(type, id, author ?? undefined)))
+      await Setting.createUpdate(UNCOPIED, [])
+    }
     await awaitDevices(this.session.devicesStore)
-    const stored = await this.session.db.Message.read.authorsIds(messagesIds) // some may be deleted by now
-    const type = JobType.SyncQmailToInternalDevice
-    await this.savePendingJobs([...stored.keys()].flatMap(id => this.getSyncJobs(type, id)))
+    await this.noting
+      .run('', copy)
+      .catch(error => this.session.jobsManagerStore.destroyed || console.error('Own devices get no copy yet', error))
+  }
+
+  private async readUncopied(): Promise<string[]> {
+    return (await this.session.db.Setting.read.all()).get(UNCOPIED) ?? []
   }
 
   getEndJobs(messageId: string, devicesIds: readonly string[], ended: DeliverStatusesMap): Job[] {

@@ -234,6 +234,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
     this.delegations.handleRolesChanged()
+    void this.maker.copyNoted()
     if (last)
       this.readMoreCopies(last).catch(error => this.destroyed || console.error('Copies wait for the next start', error))
   }

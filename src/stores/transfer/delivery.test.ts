@@ -318,11 +318,22 @@ it('an archive that its reader can not check is not here, until the check comes 
   expect(arrive).toHaveBeenCalled() // mails may wait for it
 })
 
-it('a study that could not be checked is here after the next start, also when its sender never comes back', async () => {
-  const [anna, ben] = await start(ANNA, BEN)
+it('a study that could not be checked is on all own devices after the next start, though nobody sends it again', async () => {
+  const [anna, ben, phone] = [await world.addDevice(ANNA), await world.addDevice(BEN), await world.addDevice(BEN)]
+  ben.roles = { copies: [phone.deviceId] }
+  for (const device of [anna, ben, phone]) await device.start()
   const archive = await makeSeries('study', [makeImage('first')])
+  const payload = makePayload({}, [archive])
+  const { id } = payload.message
+  const { ask, say } = forge(world, anna, ben)
+  await ask(id, [archive.hash])
+  await say(PeerMessageType.MessageContent, { payload })
+  await world.settle()
+  expect([!!(await phone.read(id)), phone.holds(archive)]).toEqual([true, false]) // its copy has ended
   const digest = vi.spyOn(MediaService, 'getSha256FromBlob').mockResolvedValue(null)
-  const id = await anna.write([BEN], [archive])
+  const later = forge(world, anna, ben)
+  await later.ask(id, [archive.hash])
+  await later.sendSegment(archive.hash, 0, archive.bytes)
   await world.until(() => digest.mock.calls.length > 0)
   await world.rest()
   anna.kill()
@@ -340,6 +351,7 @@ it('a study that could not be checked is here after the next start, also when it
   expect(await isHere()).toBe(true)
   expect(handleFileReceivingStopped).toHaveBeenCalledWith(archive.hash)
   expect(addOutboxFileToQueue).toHaveBeenCalledWith(archive.hash, id)
+  await world.until(() => phone.holds(archive))
 })
 
 it('an archive of images is known by its images', async () => {
