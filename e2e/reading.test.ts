@@ -166,6 +166,11 @@ const WRITTEN: [name: string, html: string, pasted: string][] = [
     '<table dir="rtl"><tbody><tr><td dir="rtl">Ramipril</td><td dir="rtl">1</td></tr></tbody></table>',
   ],
   [
+    'columns in a box that finds its direction',
+    '<div dir="auto">خطة<table><tr><td>Ramipril</td><td>1</td></tr></table></div>',
+    '<p dir="auto">خطة</p><table dir="rtl"><tbody><tr><td dir="rtl">Ramipril</td><td dir="rtl">1</td></tr></tbody></table>',
+  ],
+  [
     'looks that only a style sheet tells',
     `<html><head><style><!--@import url(x.css); td {font-weight:400; text-decoration:none}
       .xl65 {mso-style-parent:style0; text-decoration:line-through;} .up {vertical-align:super} .no {display:none}

@@ -274,6 +274,17 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         (await readAll('read.linkersIds', 'SELECT DISTINCT senderId FROM Message WHERE linkedId = ?', id)).map(
           row => row.senderId,
         ),
+      /** The messages that have brought these along. */
+      carriersIds: async (ids: readonly string[]): Promise<string[]> => {
+        const rows = await readByKeys(
+          sql,
+          'PrivateSQL.Message.read.carriersIds',
+          ids,
+          places => `SELECT o.id FROM Message m JOIN Message o ON o.linkedId = m.id
+            WHERE m.id IN (${places}) AND m.child IS NOT NULL AND o.child IS NULL`,
+        )
+        return rows.map(({ id }) => id)
+      },
       /** Which texts those mean that link to this id. */
       linkedTexts: async (id: string): Promise<TextName[]> => {
         const sql = 'SELECT DISTINCT linked FROM Message WHERE linkedId = ? AND linked IS NOT NULL'

@@ -5,6 +5,7 @@ import { keepMeaning, parseContent, removeHidden } from 'src/core/html/meaning'
 import { toPlainText } from 'src/core/html/plain-text'
 import { applyStyleSheets } from 'src/core/html/style-sheets'
 import { writeOutSymbols } from 'src/core/html/symbol-fonts'
+import { getTextDirection } from 'src/core/language/reading-direction'
 import { LINK } from '../chat/clean-content'
 
 const TAGS = [
@@ -101,8 +102,10 @@ function writeOutDirections(root: HTMLElement) {
   if (!root.closest(DIRECTED) && !root.querySelector(DIRECTED)) return
   for (const element of [root, ...root.querySelectorAll<HTMLElement>('*')]) {
     const own = element.style.direction || element.getAttribute('dir')
-    const dir = own || (element.matches(`${LINES}, table, body`) && element.closest('[dir]')?.getAttribute('dir'))
+    let dir = own || (element.matches(`${LINES}, table, body`) && element.closest('[dir]')?.getAttribute('dir'))
     if (!dir) continue
+    // Its cells get directions of their own, so that none would be found in them.
+    if (element.localName === 'table' && dir === 'auto') dir = getTextDirection(element.closest('[dir]')!.textContent)
     element.setAttribute('dir', dir)
     if (element.localName !== 'span' || !element.hasChildNodes()) continue
     const part = element.ownerDocument.createElement('bdi')

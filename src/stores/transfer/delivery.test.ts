@@ -318,41 +318,50 @@ it('an archive that its reader can not check is not here, until the check comes 
   expect(arrive).toHaveBeenCalled() // mails may wait for it
 })
 
-it('a study that could not be checked is on all own devices after the next start, though nobody sends it again', async () => {
-  const [anna, ben, phone] = [await world.addDevice(ANNA), await world.addDevice(BEN), await world.addDevice(BEN)]
-  ben.roles = { copies: [phone.deviceId] }
-  for (const device of [anna, ben, phone]) await device.start()
-  const archive = await makeSeries('study', [makeImage('first')])
-  const payload = makePayload({}, [archive])
-  const { id } = payload.message
-  const { ask, say } = forge(world, anna, ben)
-  await ask(id, [archive.hash])
-  await say(PeerMessageType.MessageContent, { payload })
-  await world.settle()
-  expect([!!(await phone.read(id)), phone.holds(archive)]).toEqual([true, false]) // its copy has ended
-  const digest = vi.spyOn(MediaService, 'getSha256FromBlob').mockResolvedValue(null)
-  const later = forge(world, anna, ben)
-  await later.ask(id, [archive.hash])
-  await later.sendSegment(archive.hash, 0, archive.bytes)
-  await world.until(() => digest.mock.calls.length > 0)
-  await world.rest()
-  anna.kill()
-  ben.kill()
-  digest.mockRestore()
-  world['follow'](MediaService, 'getSha256FromBlob', MediaService.getSha256FromBlob)
-  await ben.start()
-  const [addOutboxFileToQueue, handleFileReceivingStopped] = [vi.fn(), vi.fn()]
-  Object.assign(ben.session, { dicomBridgeStore: { addOutboxFileToQueue } })
-  Object.assign(ben.session.chatStore, { handleFileReceivingStopped })
-  const { db } = ben.session
-  const isHere = async () => db.hasFile((await db.File.read.byMessageId(id))[0])
-  expect([ben.holds(archive), await isHere()]).toEqual([true, false])
-  await checkLeftFiles(ben.session)
-  expect(await isHere()).toBe(true)
-  expect(handleFileReceivingStopped).toHaveBeenCalledWith(archive.hash)
-  expect(addOutboxFileToQueue).toHaveBeenCalledWith(archive.hash, id)
-  await world.until(() => phone.holds(archive))
-})
+it.each(['sent', 'quoted'])(
+  'studies of a message that was %s, and could not be checked, are on all own devices after the next start, though nobody sends them again',
+  async way => {
+    const [anna, ben, phone] = [await world.addDevice(ANNA), await world.addDevice(BEN), await world.addDevice(BEN)]
+    ben.roles = { copies: [phone.deviceId] }
+    for (const device of [anna, ben, phone]) await device.start()
+    const archive = await makeSeries('study', [makeImage('first')])
+    const isQuoted = way === 'quoted'
+    const id = randomUUID()
+    const payload = makePayload({ id }, [archive], isQuoted)
+    const carrier = makePayload({ linkedId: id })
+    const carry = async ({ ask }: ReturnType<typeof forge>) => isQuoted && ask(carrier.message.id)
+    const first = forge(world, anna, ben)
+    await carry(first)
+    if (isQuoted) await first.say(PeerMessageType.MessageContent, { payload: carrier })
+    await first.ask(id, [archive.hash], isQuoted)
+    await first.say(PeerMessageType.MessageContent, { payload })
+    await world.settle()
+    expect([!!(await phone.read(id)), phone.holds(archive)]).toEqual([true, false]) // its copy has ended
+    const digest = vi.spyOn(MediaService, 'getSha256FromBlob').mockResolvedValue(null)
+    const later = forge(world, anna, ben)
+    await carry(later)
+    await later.ask(id, [archive.hash], isQuoted)
+    await later.sendSegment(archive.hash, 0, archive.bytes)
+    await world.until(() => digest.mock.calls.length > 0)
+    await world.rest()
+    anna.kill()
+    ben.kill()
+    digest.mockRestore()
+    world['follow'](MediaService, 'getSha256FromBlob', MediaService.getSha256FromBlob)
+    await ben.start()
+    const [addOutboxFileToQueue, handleFileReceivingStopped] = [vi.fn(), vi.fn()]
+    Object.assign(ben.session, { dicomBridgeStore: { addOutboxFileToQueue } })
+    Object.assign(ben.session.chatStore, { handleFileReceivingStopped })
+    const { db } = ben.session
+    const isHere = async () => db.hasFile((await db.File.read.byMessageId(id))[0])
+    expect([ben.holds(archive), await isHere()]).toEqual([true, false])
+    await checkLeftFiles(ben.session)
+    expect(await isHere()).toBe(true)
+    expect(handleFileReceivingStopped).toHaveBeenCalledWith(archive.hash)
+    expect(addOutboxFileToQueue).toHaveBeenCalledWith(archive.hash, id)
+    await world.until(() => phone.holds(archive))
+  },
+)
 
 it('an archive of images is known by its images', async () => {
   const [anna, ben] = await start(ANNA, BEN)

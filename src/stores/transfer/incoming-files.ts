@@ -211,15 +211,13 @@ export class IncomingFiles {
     return !(await this.db.uncheckedFiles.has(record)) || this.check(record)
   }
 
-  /** Of the last run. Answers the files that are here now. */
-  async checkLeft(): Promise<FileRecord[]> {
-    const here: FileRecord[] = []
+  /** Of the last run. Each is told of as soon as it is here: the app may end before the next. */
+  async *checkLeft(): AsyncGenerator<FileRecord[]> {
     for (const place of await this.db.uncheckedFiles.list()) {
       const records = await this.db.File.read.byPlace(place)
       const check = async () => records.length > 0 && this.isHere(records[0])
-      if (await this.writing.run(place.hash, check).catch(() => false)) here.push(...records)
+      if (await this.writing.run(place.hash, check).catch(() => false)) yield records
     }
-    return here
   }
 
   /** False for other contents, which are gone then. Fails when the file can't be read at the moment. */
