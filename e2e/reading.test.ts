@@ -171,6 +171,11 @@ const WRITTEN: [name: string, html: string, pasted: string][] = [
     '<p dir="auto">خطة</p><table dir="rtl"><tbody><tr><td dir="rtl">Ramipril</td><td dir="rtl">1</td></tr></tbody></table>',
   ],
   [
+    'columns in a box within one that finds its direction',
+    '<div dir="auto">خطة<div><table><tr><td>Ramipril</td><td>1 - 0 - 0 حبة</td></tr></table></div></div>',
+    '<p dir="auto">خطة</p><table dir="rtl"><tbody><tr><td dir="rtl">Ramipril</td><td dir="rtl">1 - 0 - 0 حبة</td></tr></tbody></table>',
+  ],
+  [
     'looks that only a style sheet tells',
     `<html><head><style><!--@import url(x.css); td {font-weight:400; text-decoration:none}
       .xl65 {mso-style-parent:style0; text-decoration:line-through;} .up {vertical-align:super} .no {display:none}

@@ -100,12 +100,14 @@ const LINES = 'p, h1, h2, h3, h4, h5, h6, li, td, th, dt, dd, caption, pre, bloc
 /** "5-10" reads as "10-5" in a text of the other direction. */
 function writeOutDirections(root: HTMLElement) {
   if (!root.closest(DIRECTED) && !root.querySelector(DIRECTED)) return
+  const finders = [...root.querySelectorAll('[dir=auto]')] // before what stands in them says so, too
   for (const element of [root, ...root.querySelectorAll<HTMLElement>('*')]) {
     const own = element.style.direction || element.getAttribute('dir')
     let dir = own || (element.matches(`${LINES}, table, body`) && element.closest('[dir]')?.getAttribute('dir'))
     if (!dir) continue
     // Its cells get directions of their own, so that none would be found in them.
-    if (element.localName === 'table' && dir === 'auto') dir = getTextDirection(element.closest('[dir]')!.textContent)
+    if (element.localName === 'table' && dir === 'auto')
+      dir = getTextDirection((finders.filter(box => box.contains(element)).at(-1) ?? root).textContent)
     element.setAttribute('dir', dir)
     if (element.localName !== 'span' || !element.hasChildNodes()) continue
     const part = element.ownerDocument.createElement('bdi')

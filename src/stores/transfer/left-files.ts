@@ -11,6 +11,7 @@ export async function checkLeftFiles(session: SessionStore): Promise<void> {
     }
     // The user's other devices may have got the messages without them, or those that have brought them along.
     const ids = files.map(({ messageId }) => messageId)
-    await session.jobsManagerStore.copyLater([...ids, ...(await read.carriersIds(ids))])
+    const copy = async () => session.jobsManagerStore.copyLater([...ids, ...(await read.carriersIds(ids))])
+    await copy().catch(error => console.error('Own devices get no copy', error))
   }
 }
