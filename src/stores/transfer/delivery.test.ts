@@ -10,6 +10,7 @@ import { getChatSource } from '../viewer/sources/chat-sources'
 import { Hindrance } from '../jobs/channel-rules'
 import { bindId } from '../communication/bound-ids'
 import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
+import { JobSender } from './job-sender'
 import { checkLeftFiles } from './left-files'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
@@ -73,11 +74,20 @@ it.each([
   {
     name: 'a segment leaves while the one before it is being stored',
     isKnown: true,
+    speed: 100,
     ahead: [1, 1, 0],
     turns: Infinity,
   },
-  { name: 'an earlier version gets one segment at a time', isKnown: false, ahead: [0, 0, 0], turns: 50 },
-])('$name', async ({ isKnown, ahead, turns }) => {
+  { name: 'on a very quick line one leaves after the other', isKnown: true, speed: 99, ahead: [0, 0, 0], turns: 50 },
+  {
+    name: 'an earlier version gets one segment at a time',
+    isKnown: false,
+    speed: 100,
+    ahead: [0, 0, 0],
+    turns: 50,
+  },
+])('$name', async ({ isKnown, speed, ahead, turns }) => {
+  vi.spyOn(JobSender.prototype, 'cSpeed', 'get').mockReturnValue(speed)
   const [anna, ben] = await start(ANNA, BEN)
   await anna.write([BEN], [await makeFile(FILE_SEGMENT_SIZE, 1)]) // shows how quick the line is
   await world.settle()

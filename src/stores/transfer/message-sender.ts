@@ -35,6 +35,8 @@ const JOIN_MS_PER_SEGMENT = 100
 const TURN_MS = 60_000
 /** Half a second for a segment. Over a slower line, whatever has to leave next would wait for a second one, too. */
 const QUICK_QUALITY = 3
+/** Milliseconds for each MiB. Below, both sides have enough to do: what comes early only gets in their way. */
+const AHEAD_SPEED = 100
 
 /** Its hashes and the answer to them fill a frame of the usual length; for thousands the link has none. */
 const ITEMS_PER_REQUEST = 200
@@ -314,8 +316,9 @@ export class MessageSender extends JobSender {
     const segment = current.progress + 1
     const bytes = await this.readSegment(current, segment)
     const isQuick = this.oQualityCheckpoints.at(-1)!.quality <= QUICK_QUALITY
+    const isAtOnce = this.cSpeed > 0 && this.cSpeed < AHEAD_SPEED
     const isTurnOver = Date.now() - this.turnStart >= TURN_MS
-    if (!bytes || !this.takesNext || !isQuick || isTurnOver || this.destroyed) return
+    if (!bytes || !this.takesNext || !isQuick || isAtOnce || isTurnOver || this.destroyed) return
     // Unless it was confirmed meanwhile: then the next one leaves by itself.
     if (this.cCurrentFile === current) this.next = this.sendBytes(current, segment, bytes)
   }
