@@ -140,6 +140,8 @@ export enum ThumbKind {
   Thumb = 1,
   /** The file is its own preview. */
   Original = 2,
+  /** As `Thumb`, but still to come: what lies beside the file by then may be the preview of somebody else. */
+  Awaited = 3,
 }
 
 export enum GridLayout {

@@ -96,6 +96,13 @@ export function fileTable(sql: Sql) {
           `UPDATE File SET dir = ? WHERE hash = ? AND dir = '' AND (${IS_ARCHIVE}) = ? AND ${SAME_AUTHOR}`,
           [dir, hash, type === DICOM_ZIP_MIME ? 1 : 0, messageId, messageId],
         ),
+      previewIsHere: ({ hash }: FileRecord, dir: string) =>
+        write(
+          sql,
+          'PrivateSQL.File.update.previewIsHere',
+          `UPDATE File SET thumb = ${ThumbKind.Thumb} WHERE hash = ? AND dir = ? AND thumb = ${ThumbKind.Awaited}`,
+          [hash, dir],
+        ),
       /** Of what lies there, whatever was announced. */
       size: ({ hash, size }: FileRecord, dir: string) =>
         write(sql, 'PrivateSQL.File.update.size', 'UPDATE File SET size = ? WHERE hash = ? AND dir = ?', [

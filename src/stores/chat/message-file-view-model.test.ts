@@ -4,7 +4,7 @@ import { MediaService } from 'src/storage/media-service'
 import type { FileRecord } from 'src/storage/records'
 import { getLook } from '../communication/file-look'
 import type { SessionStore } from '../session/session-store'
-import { getChatSource } from '../viewer/sources/chat-sources'
+import { findArrived, getChatSource } from '../viewer/sources/chat-sources'
 import { MessageFileViewModel } from './message-file-view-model'
 
 it('a drawing that can not be read is not shown: nobody knows what it does', async () => {
@@ -26,7 +26,7 @@ it('of what was answered, nobody is told what its author says of it elsewhere, n
     isFileExist: async () => true,
   }
   const uncheckedFiles = { findDir: async () => 'day' }
-  const db = { files, uncheckedFiles, File: { read: { single: async () => null } } } as never
+  const db = { files, uncheckedFiles, File: { read: { single: async () => record } } } as never
   const dicomMetadata = { seriesDescription: '50 mg', studyDescription: '50 mg', patientName: '50 mg' }
   const facts = { hash: 'a', dir: 'day', thumb: ThumbKind.Thumb, attachmentType: AttachmentType.MedicalImage }
   const record = { ...facts, id: 'f', dicomMetadata } as FileRecord
@@ -39,6 +39,8 @@ it('of what was answered, nobody is told what its author says of it elsewhere, n
     Promise.all(
       tiles.map(async ({ oLooksOther, seen }) => {
         const { thumbSrc, ...source } = await getChatSource(db, seen, 1)
+        // Its file may arrive while the viewer shows it.
+        expect(!!(await findArrived(db, source)).thumbSrc).toBe(!!thumbSrc)
         return [oLooksOther, !!thumbSrc, JSON.stringify(source).includes('50 mg')]
       }),
     )

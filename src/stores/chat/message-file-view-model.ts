@@ -97,7 +97,8 @@ export class MessageFileViewModel extends BaseStore {
 
   /** Of this very file: the same content may have come from somebody else only. */
   private async refreshDir() {
-    this.data.dir = (await this.db.File.read.single(this.data.id))?.dir || this.data.dir
+    const { dir, thumb } = (await this.db.File.read.single(this.data.id)) ?? this.data
+    Object.assign(this.data, { dir: dir || this.data.dir, thumb })
   }
 
   private async readPreview(dir: string): Promise<string | null> {
@@ -153,7 +154,7 @@ export class MessageFileViewModel extends BaseStore {
   ): Promise<string | null> {
     // An archive of images is no picture; before its contents, anything may stand.
     const isArchive = thumb === ThumbKind.Original && attachmentType === AttachmentType.MedicalImage
-    if (thumb === ThumbKind.None || isArchive) return null
+    if (thumb === ThumbKind.None || thumb === ThumbKind.Awaited || isArchive) return null
     const name = thumb === ThumbKind.Thumb ? `${hash}${THUMB_SUFFIX}` : hash
     const url = (await db.files.getFileUrl(dir, name)) ?? null
     if (!url) return null

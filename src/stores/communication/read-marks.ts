@@ -34,12 +34,8 @@ export class ReadMarks {
   /** The user's other devices hear of one message how it is now, and of several that they are read. */
   async tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
     const { devicesStore, jobsManagerStore } = this.session
-    const tell = () => jobsManagerStore.savePendingJobs(jobsManagerStore.getReadJobs(ids, excludeDeviceIds))
-    if (!devicesStore || devicesStore.oDevices.size) return tell()
-    // Whoever reads doesn't wait for the list of own devices.
-    void awaitDevices(devicesStore)
-      .then(tell)
-      .catch(error => console.error('Own devices are not told what was read', error))
+    if (devicesStore && !devicesStore.oDevices.size) return jobsManagerStore.tellLater(ids)
+    await jobsManagerStore.savePendingJobs(jobsManagerStore.getReadJobs(ids, excludeDeviceIds))
   }
 
   @bind @log('chatId') async readAllMessages(chatId?: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { makeTraceId } from 'src/core/base/base-store'
 import { bind, log, logAs } from 'src/core/base/decorators'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
-import { THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
+import { ThumbKind } from 'src/core/media/file-types'
 import { JobType } from 'src/core/records/job-enums'
 import { MessageType } from 'src/core/records/message-enums'
 import { workSideBySide } from 'src/core/concurrency/side-by-side'
@@ -23,6 +23,10 @@ const SIDE_BY_SIDE = 5
 
 /** A message that is brought because another one links to it: where it is stored, who says so, and which text was named. */
 export type Quotation = { id: string; speakerId: string; text?: TextName }
+
+/** What the user holds may show the picture of whoever has sent it, with which their own message must not leave. */
+const awaitPreview = (file: FileRecord): FileRecord =>
+  file.dir && file.thumb === ThumbKind.Thumb ? { ...file, thumb: ThumbKind.Awaited } : file
 
 type Needs = '_root' | 'db' | 'userId' | 'contactsStore' | 'devicesStore' | 'jobsManagerStore'
 type Parts = {
@@ -136,19 +140,13 @@ export class ReceivedMessages {
       return this.createFollowUpJobs(payload, fromDevice)
     }
     if (!payload.child && (await this.parts.records.isDeleted(message.id, payload.message.senderId))) return
-    if (!payload.child && !message.senderId) await this.dropPreviews(files)
-    await this.parts.records.saveMessage(message, chats, receivers, files, isQuotation)
+    const named = payload.child || message.senderId ? files : files.map(awaitPreview)
+    await this.parts.records.saveMessage(message, chats, receivers, named, isQuotation)
     this.renewPeople(chats)
     if (fromDevice.internal && message.savedAt - message.createdAt > LATE_COPY_MS) await this.showNewest(chats)
     // Before its jobs: where these fail it comes again, and is no news then.
     if (!fromDevice.internal && !payload.child) this.parts.announcer.announce(message, files, fromDevice.userId)
     await this.createFollowUpJobs(payload, fromDevice)
-  }
-
-  /** What the user holds may show the picture of whoever has sent it, with which their own message must not leave. */
-  private async dropPreviews(files: readonly FileRecord[]) {
-    for (const { dir, hash, thumb } of files)
-      if (dir && thumb === ThumbKind.Thumb) await this.session.db.files.deleteFile(dir, hash + THUMB_SUFFIX)
   }
 
   /** A copy may come days after newer messages. */

@@ -717,22 +717,36 @@ async function signInWithPhone(username: string) {
   return { ask, readNews }
 }
 
-it('what is sent before the back end has named the own devices reaches them though the app ends first', async () => {
+async function receiveFrom(username: string): Promise<string> {
+  const message = { id: crypto.randomUUID(), type: MessageType.Editor, senderId: device.server.idOf(username) }
+  await session.db.Message.create([], { ...message, createdAt: 1, savedAt: 1, draft: false, read: false }, [])
+  return message.id
+}
+
+it('what is sent or read before the back end has named the own devices reaches them though the app ends first', async () => {
   const { ask, readNews } = await signInWithPhone('clara')
   await openChat('ben')
   write('5 mg')
   await send()
   await settle()
   const [{ id }] = await readMessages()
+  const [read, unread] = [await receiveFrom('ben'), await receiveFrom('ben')]
+  await session.communicationStore.updateMessageRead(read, true)
+  await session.communicationStore.updateMessageRead(unread, false)
   expect(await readNews()).toEqual([])
   ask.mockRestore()
   await restart()
-  await vi.waitFor(async () => expect(await readNews()).toEqual([[JobType.SyncQmailToInternalDevice, id]]))
+  const news = [
+    [JobType.SyncQmailToInternalDevice, id],
+    [JobType.SyncQmailStatusesToInternalDevice, read],
+    [JobType.SyncQmailStatusesToInternalDevice, unread],
+  ]
+  await vi.waitFor(async () => expect(new Set(await readNews())).toEqual(new Set(news)))
 })
 
 it('what is sent or read before the back end has named the own devices reaches them all the same', async () => {
   const { ask, readNews } = await signInWithPhone('dora.winter')
-  const { db, devicesStore } = session
+  const { devicesStore } = session
   for (const text of ['Deleted', 'Kept']) {
     await openChat('ben')
     write(text)
@@ -740,16 +754,15 @@ it('what is sent or read before the back end has named the own devices reaches t
     await settle()
     if (text === 'Deleted') await session.communicationStore.deleteMessage((await readMessages())[0].id, false)
   }
-  const received = { id: crypto.randomUUID(), type: MessageType.Editor, senderId: device.server.idOf('clara') }
-  await db.Message.create([], { ...received, createdAt: 1, savedAt: 1, draft: false, read: false }, [])
-  await session.communicationStore.updateMessageRead(received.id, true)
+  const received = await receiveFrom('clara')
+  await session.communicationStore.updateMessageRead(received, true)
   expect(devicesStore!.oDevices.size).toBe(0)
   ask.mockRestore()
   await devicesStore!.getDevices()
   const [{ id }] = await readMessages()
   const news = [
     [JobType.SyncQmailToInternalDevice, id],
-    [JobType.SyncQmailStatusesToInternalDevice, received.id],
+    [JobType.SyncQmailStatusesToInternalDevice, received],
   ]
   await vi.waitFor(async () => expect(new Set(await readNews())).toEqual(new Set(news)))
 })

@@ -11,8 +11,9 @@ import type { JobsRegistry } from './jobs-registry'
 
 type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
 
-/** The setting that names messages of which own devices may lack a copy. */
+/** The settings that name messages of which own devices may lack a copy, or have not heard how they are now. */
 const UNCOPIED = 'UncopiedMessages'
+const UNTOLD = 'UntoldMessages'
 
 /** Longer than it takes to ask for the list of own devices once more. */
 const DEVICES_WAIT_MS = 8000
@@ -93,9 +94,16 @@ export class JobsMaker {
   }
 
   /** Once it is known which own devices there are. The messages are noted first: the app may end before. */
-  @bind @log('messagesIds') async copyLater(messagesIds: readonly string[]): Promise<void> {
-    const note = async () =>
-      this.session.db.Setting.createUpdate(UNCOPIED, [...(await this.readUncopied()), ...messagesIds])
+  @bind @log('messagesIds') copyLater(messagesIds: readonly string[]): Promise<void> {
+    return this.note(UNCOPIED, messagesIds)
+  }
+  @bind @log('messagesIds') tellLater(messagesIds: readonly string[]): Promise<void> {
+    return this.note(UNTOLD, messagesIds)
+  }
+
+  private async note(name: string, messagesIds: readonly string[]) {
+    const { createUpdate, read } = this.session.db.Setting
+    const note = async () => createUpdate(name, [...new Set([...((await read.all()).get(name) ?? []), ...messagesIds])])
     await this.noting.run('', note)
     void this.copyNoted()
   }
@@ -104,21 +112,25 @@ export class JobsMaker {
   async copyNoted(): Promise<void> {
     const { Message, Setting } = this.session.db
     const copy = async () => {
-      const ids = await this.readUncopied()
-      if (!ids.length) return
-      const stored = await Message.read.authorsIds(ids) // some may be deleted by now
-      const type = JobType.SyncQmailToInternalDevice
-      await this.savePendingJobs([...stored].flatMap(([id, author]) => this.getSyncJobs(type, id, author ?? undefined)))
-      await Setting.createUpdate(UNCOPIED, [])
+      const settings = await Setting.read.all()
+      const [uncopied, untold]: string[][] = [UNCOPIED, UNTOLD].map(name => settings.get(name) ?? [])
+      if (uncopied.length) {
+        const stored = await Message.read.authorsIds(uncopied) // some may be deleted by now
+        const type = JobType.SyncQmailToInternalDevice
+        await this.savePendingJobs(
+          [...stored].flatMap(([id, author]) => this.getSyncJobs(type, id, author ?? undefined)),
+        )
+        await Setting.createUpdate(UNCOPIED, [])
+      }
+      if (untold.length) {
+        await this.savePendingJobs(untold.flatMap(id => this.getReadJobs([id])))
+        await Setting.createUpdate(UNTOLD, [])
+      }
     }
     await awaitDevices(this.session.devicesStore)
     await this.noting
       .run('', copy)
       .catch(error => this.session.jobsManagerStore.destroyed || console.error('Own devices get no copy yet', error))
-  }
-
-  private async readUncopied(): Promise<string[]> {
-    return (await this.session.db.Setting.read.all()).get(UNCOPIED) ?? []
   }
 
   getEndJobs(messageId: string, devicesIds: readonly string[], ended: DeliverStatusesMap): Job[] {

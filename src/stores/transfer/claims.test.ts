@@ -500,6 +500,33 @@ it('a preview stays while another own device only asks about the same file', asy
   expect([lastAnswer().files, await previewOf(phone, CLARA, file)]).toEqual([{ [thumb]: 0 }, 'by Clara'])
 })
 
+it('a preview stays until the one of a message from another own device is here, also after a broken line', async () => {
+  const file = await makeFile(5, 1)
+  const thumb = `${file.hash}-thumb`
+  await clara.write([BEN], [copyFile(file, 'by Clara')])
+  await world.settle()
+  const payload = makePayload({ senderId: BEN }, [copyFile(file)])
+  payload.files[0].thumb = ThumbKind.Thumb
+  const { id } = payload.message
+  const request = { delegation: false, child: false, messageId: id, senderId: BEN, filesHashes: [thumb, file.hash] }
+  const read = async () => {
+    const [record] = await phone.db.File.read.byMessageId(id)
+    const { dir, hash, thumb, attachmentType } = record
+    const shown = await MessageFileViewModel.getFilePreview(phone.db, dir, hash, thumb, attachmentType)
+    return [await previewOf(phone, CLARA, file), shown !== null]
+  }
+  const first = forge(world, ben, phone)
+  await first.say(PeerMessageType.MessageRequest, request)
+  await first.say(PeerMessageType.MessageContent, { payload })
+  expect(await read()).toEqual(['by Clara', false])
+
+  const second = forge(world, ben, phone)
+  await second.say(PeerMessageType.MessageRequest, request)
+  expect(lastAnswer()).toMatchObject({ content: true, files: { [thumb]: 0 } })
+  await second.sendSegment(thumb, 0, new TextEncoder().encode('by Ben'))
+  expect([await previewIn(phone, id, file), await read()]).toEqual(['by Ben', ['by Ben', true]])
+})
+
 it("what another own device delivers has the user's preview, also later on", async () => {
   await restart({ transmitter: phone.deviceId })
   const file = await makeFile(5, 1)
@@ -526,6 +553,8 @@ it("nobody else's preview leaves with the user's file, nor comes in place of the
   await own.say(PeerMessageType.MessageContent, { payload })
   await world.until(() => dora.holds(file))
   expect(await previewOf(dora, BEN, file)).toBeUndefined()
+  const [{ id }] = await readFrom(dora, BEN)
+  expect(await dora.db.File.read.byMessageId(id)).toMatchObject([{ thumb: ThumbKind.Thumb }]) // it may still come
 
   const { ask, sendSegment } = forge(world, clara, phone)
   await ask(clarasId, [thumb])

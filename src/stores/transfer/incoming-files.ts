@@ -183,6 +183,7 @@ export class IncomingFiles {
     return this.writing.run(name, async () => {
       const dir = await this.findDirectory(record, speakerId)
       if (isOwn || !(await files.isFileExist(dir, name))) this.demandStored(await files.writeFile(dir, name, preview))
+      if (isOwn) await this.db.File.update.previewIsHere(record, dir)
     })
   }
 

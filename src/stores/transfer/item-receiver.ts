@@ -1,6 +1,6 @@
 import { ArrivingBytes } from 'src/core/bytes/arriving-bytes'
 import { KeyedQueue } from 'src/core/concurrency/keyed-queue'
-import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
+import { DICOM_ZIP_MIME, ThumbKind } from 'src/core/media/file-types'
 import type { FileRecord } from 'src/storage/records'
 import { type HeldFile, isSameKind } from '../communication/received-content'
 import type { MessageReceiver } from './message-receiver'
@@ -77,7 +77,7 @@ export class ItemReceiver {
           return [itemHash, next] as const
         }
         // What is here may be the picture of whoever has sent the file: the user's new message brings its own.
-        const bringsOwn = !isStored && this.isOwn
+        const bringsOwn = this.isOwn && (!isStored || record?.thumb === ThumbKind.Awaited)
         const isHere = !bringsOwn && !!record?.dir && (await db.files.isFileExist(record.dir, itemHash))
         return [itemHash, isHere ? null : 0] as const
       }),

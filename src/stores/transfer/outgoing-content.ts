@@ -1,4 +1,4 @@
-import { THUMB_SUFFIX } from 'src/core/media/file-types'
+import { THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { ListType } from 'src/core/records/record-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import { getWireId, renameFiles } from '../communication/bound-ids'
@@ -51,7 +51,10 @@ export function buildContent(
     receivers: receivers
       .filter(isVisible)
       .map(({ listType, contactId, email }) => (contactId ? { listType, contactId } : { listType, email })),
-    files: named.map(({ dir: _dir, messageId: _messageId, attachmentType: _type, ...file }) => file),
+    files: named.map(({ dir: _dir, messageId: _messageId, attachmentType: _type, thumb, ...file }) => ({
+      ...file,
+      thumb: thumb === ThumbKind.Awaited ? ThumbKind.Thumb : thumb,
+    })),
   }
 }
 

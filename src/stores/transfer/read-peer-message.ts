@@ -111,7 +111,7 @@ const readContent: Read<MessageContentPayload> = record({
       name: line,
       size: count,
       hash: fileHash,
-      thumb: oneOfOr<ThumbKind>(ThumbKind, ThumbKind.None),
+      thumb: oneOfOr<ThumbKind>({ ...ThumbKind, Awaited: ThumbKind.None }, ThumbKind.None),
       info: optional(record({ isAudioRecordedInQuorl: optional(flag), audioHasThumb: optional(flag) })),
       dicomMetadata: optional(dicomMetadata),
     }),

@@ -390,7 +390,7 @@ export class ViewerBoard extends BaseStore {
     const isWaiting = ({ fileHash, srcs }: ShownSource) => fileHash === hash && !srcs[0]
     for (const waiting of this.oSrcList.filter(isWaiting)) {
       try {
-        const content = await findArrived(this._session.db, waiting.id)
+        const content = await findArrived(this._session.db, waiting)
         const current = this.getSrcById(waiting.id)
         if (!content.srcs[0]) continue
         if (!current || current.srcs !== waiting.srcs) releaseAddresses(content)

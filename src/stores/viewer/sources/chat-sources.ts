@@ -1,4 +1,5 @@
 import { releaseAddress } from 'src/core/hostile-markup/drawings'
+import { ThumbKind } from 'src/core/media/file-types'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { findBlob } from 'src/storage/media/blob-addresses'
 import type { FileRecord } from 'src/storage/records'
@@ -22,9 +23,9 @@ async function findContent({ files, uncheckedFiles }: Db, file: FileRecord): Pro
 
 /** A file of a message, as it is stored now. */
 export async function getChatSource(db: Db, file: FileRecord, createdAt: number): Promise<ViewerSource> {
-  const { id, hash, name, size, info, attachmentType, type, dicomMetadata } = file
+  const { id, hash, name, size, info, attachmentType, type, thumb, dicomMetadata } = file
   return {
-    ...{ id, fileHash: hash, name, size, attachmentType, type, createdAt },
+    ...{ id, fileHash: hash, name, size, attachmentType, type, thumb, createdAt },
     isAudioRecordedInQuorl: info?.isAudioRecordedInQuorl ?? false,
     audioHasThumb: info?.audioHasThumb ?? false,
     ...(dicomMetadata && { dicomMetadata }),
@@ -41,10 +42,10 @@ export async function findStored({ files, uncheckedFiles }: Db, file: FileRecord
   return content || undefined
 }
 
-/** The content of a file that has arrived since. */
-export async function findArrived(db: Db, id: string): Promise<Content> {
+/** The content of a file that has arrived since. What was shown without its preview stays so. */
+export async function findArrived(db: Db, { id, thumb }: Pick<ViewerSource, 'id' | 'thumb'>): Promise<Content> {
   const file = await db.File.read.single(id)
-  return file ? findContent(db, file) : { srcs: [''] }
+  return file ? findContent(db, thumb === ThumbKind.None ? { ...file, thumb } : file) : { srcs: [''] }
 }
 
 export const releaseAddresses = ({ srcs, thumbSrc }: Pick<ViewerSource, 'srcs' | 'thumbSrc'>) =>

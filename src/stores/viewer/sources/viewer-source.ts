@@ -1,5 +1,5 @@
 import type { TextKey } from 'src/core/language/i18n'
-import type { AttachmentType } from 'src/core/media/file-types'
+import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
@@ -20,6 +20,8 @@ export type ViewerSource = {
   name: string
   size: number
   thumbSrc?: Blob | string
+  /** Of a file in the chat, as it was when it was opened. */
+  thumb?: ThumbKind
   /** One for a file, its address empty while it isn't here; the images of a DICOM series in their order. */
   srcs: (Blob | string)[]
   isAudioRecordedInQuorl: boolean
