@@ -12,6 +12,7 @@ import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { listPackages, notePackages } from './scripts/vite/shipped-packages.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
 import { quickWritingField } from './scripts/vite/writing-field.ts'
+import { knownModules } from './scripts/test-processes/known-modules.ts'
 import { testLibraries } from './scripts/test-processes/libraries.ts'
 import { testProcesses } from './scripts/test-processes/pool.ts'
 import { translationsFile } from './scripts/translations-file.ts'
@@ -129,6 +130,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
+        plugins: [knownModules()],
         test: {
           name: 'unit',
           environment: 'node',
@@ -140,6 +142,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [knownModules()],
         test: {
           name: 'dom',
           environment: './scripts/dom-environment.ts',
