@@ -66,11 +66,19 @@ const longFirst: Plugin = {
 /** In a plugin, as an order that the command line asks for replaces all that a project itself says of its order. */
 const afterOthers: Plugin = { name: 'after-others', config: () => ({ test: { sequence: { groupOrder: 1 } } }) }
 
+/** What shows pages that are built for tests only, and what builds these. */
+const TEST_PAGES = [
+  { file: '/e2e/page-module.ts', config: 'e2e/pages.config.ts' },
+  { file: '/scripts/test-gallery.ts', config: 'gallery/vite.config.ts' },
+]
+
 /** Nothing of a browser test is loaded before the app is built, but what its process starts with: that may not take long. */
 const afterBuild: Plugin = {
   name: 'after-build',
   async transform(_code, id) {
     if (/\/e2e\/(?!environment)/.test(id)) await globalThis.appBuild
+    const pages = TEST_PAGES.find(({ file }) => id.endsWith(file))
+    if (pages) await globalThis.buildTestPages?.(pages.config)
   },
 }
 

@@ -1,11 +1,13 @@
 import { rm } from 'node:fs/promises'
 import type { TestProject } from 'vitest/node'
-import { buildApp } from '../scripts/build.ts'
+import { buildApp, provideTestPages } from '../scripts/build.ts'
 import { provideChromium } from '../scripts/chromium.ts'
 
 declare global {
   /** What browser tests wait for. */
   var appBuild: Promise<void> | undefined
+  /** Browser tests have no other way to build something once for all their processes. */
+  var buildTestPages: typeof provideTestPages | undefined
 }
 
 declare module 'vitest' {
@@ -26,5 +28,6 @@ export async function setup(project: TestProject) {
   // All other tests come first, and go on meanwhile.
   globalThis.appBuild = buildApp()
   globalThis.appBuild.catch(() => undefined) // each file that waits for it says so
+  globalThis.buildTestPages = provideTestPages
   project.onTestsRerun(buildApp)
 }

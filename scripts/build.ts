@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
-import { loadEnv } from 'vite'
+import { dirname, join, resolve } from 'node:path'
+import { type LogLevel, loadEnv } from 'vite'
 import { Advice } from './advice.ts'
 import { provideCipherSecret } from './cipher-secret.ts'
 import { composeLicences } from './licences.ts'
@@ -51,13 +51,23 @@ function builtFingerprint(): string | undefined {
 }
 
 /** Builds one page with what it loads. */
-async function runVite(config: string, folder: string) {
+async function runVite(config: string, folder: string, logLevel: LogLevel = 'warn') {
   // A process of its own: the caller's NODE_ENV would decide which React is built in. Its lock keeps two builds from
   // writing to one folder, which these don't.
-  const options = ['--config', config, '--outDir', resolve(folder), '--emptyOutDir', '--logLevel=warn', '--bypass-lock']
+  const options = [
+    '--config',
+    config,
+    '--outDir',
+    resolve(folder),
+    '--logLevel',
+    logLevel,
+    '--emptyOutDir',
+    '--bypass-lock',
+  ]
   const vite = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', ...options], {
     stdio: ['inherit', 2, 2],
-    env: { ...process.env, NODE_ENV: 'production' },
+    // With a thread for each core, these mostly wait for one another, and take a seventh more.
+    env: { RAYON_NUM_THREADS: '2', TOKIO_WORKER_THREADS: '2', ...process.env, NODE_ENV: 'production' },
   })
   const code = await new Promise((done, reject) => vite.on('error', reject).on('close', done))
   if (code !== 0) throw new Advice('The app could not be built.')
@@ -71,18 +81,18 @@ async function writeLicences(...builds: string[]) {
   await Promise.all(builds.map(build => rm(join(build, PACKAGES_FILE))))
 }
 
-/** The folder of a built page for tests. Several of their files open the same one: it is built anew for other sources only. */
-export async function provideTestPage(name: string, build: (folder: string) => Promise<unknown>): Promise<string> {
-  const pages = join('node_modules/.cache/test-pages', name)
-  const folder = join(pages, fingerprint([...SOURCES, 'e2e', 'gallery', 'scripts/test-gallery.ts']))
+/** The folder of the pages that a configuration builds for tests: they are built anew for other sources only. */
+export async function provideTestPages(config: string): Promise<string> {
+  const pages = join('node_modules/.cache/test-pages', dirname(config))
+  const folder = join(pages, fingerprint([...SOURCES, 'e2e', 'gallery']))
   if (existsSync(folder)) return folder
   await mkdir(pages, { recursive: true })
   const stale = await readdir(pages)
   const fresh = await mkdtemp(join(pages, 'fresh-'))
   try {
-    await build(fresh)
+    await runVite(config, fresh, 'error')
     await rename(fresh, folder).catch(error => {
-      if (!existsSync(folder)) throw error // or else another file was quicker
+      if (!existsSync(folder)) throw error // or else another command was quicker
     })
   } finally {
     await rm(fresh, { recursive: true, force: true })

@@ -1,19 +1,13 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { resolve } from 'node:path'
 import { chromium } from 'playwright-core'
-import { build } from 'vite'
 import { serveBuiltApp } from '../server/app.ts'
-import { provideTestPage } from './build.ts'
+import { provideTestPages } from './build.ts'
 import { CHROMIUM_FLAGS, provideChromium } from './chromium.ts'
 
 /** The built gallery of the interface kit and a browser. It is served like the app, strict page policy included. */
 export async function startTestGallery(executablePath = provideChromium()) {
-  // The test runner's own value would build in React's slow half.
-  process.env.NODE_ENV = 'production'
-  const folder = await provideTestPage('gallery', outDir =>
-    build({ logLevel: 'warn', build: { outDir: resolve(outDir), rolldownOptions: { input: 'gallery/index.html' } } }),
-  )
+  const folder = await provideTestPages('gallery/vite.config.ts')
   const serve = await serveBuiltApp(folder)
   const server = createServer((request, response) => {
     request.url = request.url?.replace(/^\/(?=\?|$)/, '/gallery/index.html')
