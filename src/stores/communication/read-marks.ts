@@ -33,8 +33,7 @@ export class ReadMarks {
 
   /** The user's other devices hear of one message how it is now, and of several that they are read. */
   async tellDevices(ids: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
-    const { devicesStore, jobsManagerStore } = this.session
-    if (devicesStore && !devicesStore.oDevices.size) return jobsManagerStore.tellLater(ids)
+    const { jobsManagerStore } = this.session
     await jobsManagerStore.savePendingJobs(jobsManagerStore.getReadJobs(ids, excludeDeviceIds))
   }
 

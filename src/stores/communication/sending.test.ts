@@ -717,29 +717,34 @@ async function signInWithPhone(username: string) {
   return { ask, readNews }
 }
 
-async function receiveFrom(username: string): Promise<string> {
-  const message = { id: crypto.randomUUID(), type: MessageType.Editor, senderId: device.server.idOf(username) }
+/** Without an author, the user has written it in an earlier run. */
+async function storeMessage(author?: string): Promise<string> {
+  const senderId = author && device.server.idOf(author)
+  const message = { id: crypto.randomUUID(), type: MessageType.Editor, senderId }
   await session.db.Message.create([], { ...message, createdAt: 1, savedAt: 1, draft: false, read: false }, [])
   return message.id
 }
 
-it('what is sent or read before the back end has named the own devices reaches them though the app ends first', async () => {
+it('what is sent, read or delivered before the back end has named the own devices reaches them, though the app ends first', async () => {
   const { ask, readNews } = await signInWithPhone('clara')
   await openChat('ben')
   write('5 mg')
   await send()
   await settle()
   const [{ id }] = await readMessages()
-  const [read, unread] = [await receiveFrom('ben'), await receiveFrom('ben')]
-  await session.communicationStore.updateMessageRead(read, true)
-  await session.communicationStore.updateMessageRead(unread, false)
+  const [read, unread, delivered] = [await storeMessage('ben'), await storeMessage('ben'), await storeMessage()]
+  const { communicationStore, jobsManagerStore } = session
+  await communicationStore.updateMessageRead(read, true)
+  await communicationStore.updateMessageRead(unread, false)
+  const [job] = jobsManagerStore.getSendJobs(delivered, [device.server.idOf('ben')])
+  await jobsManagerStore.savePendingJobs([job])
+  await jobsManagerStore.finishJob(job, false)
   expect(await readNews()).toEqual([])
   ask.mockRestore()
   await restart()
   const news = [
     [JobType.SyncQmailToInternalDevice, id],
-    [JobType.SyncQmailStatusesToInternalDevice, read],
-    [JobType.SyncQmailStatusesToInternalDevice, unread],
+    ...[read, unread, delivered].map(messageId => [JobType.SyncQmailStatusesToInternalDevice, messageId]),
   ]
   await vi.waitFor(async () => expect(new Set(await readNews())).toEqual(new Set(news)))
 })
@@ -754,7 +759,7 @@ it('what is sent or read before the back end has named the own devices reaches t
     await settle()
     if (text === 'Deleted') await session.communicationStore.deleteMessage((await readMessages())[0].id, false)
   }
-  const received = await receiveFrom('clara')
+  const received = await storeMessage('clara')
   await session.communicationStore.updateMessageRead(received, true)
   expect(devicesStore!.oDevices.size).toBe(0)
   ask.mockRestore()

@@ -33,6 +33,8 @@ const newJob = (createdAt = Date.now()) => ({ id: crypto.randomUUID() as string,
 export class JobsMaker {
   readonly _id = makeTraceId('JobsMaker')
   private readonly noting = new KeyedQueue()
+  /** About to be noted. */
+  private readonly untold = new Set<string>()
 
   constructor(
     private readonly session: Pick<SessionStore, 'userId' | 'db' | 'devicesStore' | 'jobsManagerStore'>,
@@ -73,6 +75,9 @@ export class JobsMaker {
     excludeDeviceIds: readonly string[] = [],
     originDeviceId?: string,
   ): Job[] {
+    const { devicesStore } = this.session
+    const isNews = jobType === JobType.SyncQmailStatusesToInternalDevice
+    if (isNews && devicesStore && !devicesStore.oDevices.size) this.tellLater(messageId)
     const now = Date.now()
     const isCovered = (deviceId: string) =>
       this.registry.messageDeviceIndex
@@ -95,16 +100,23 @@ export class JobsMaker {
 
   /** Once it is known which own devices there are. The messages are noted first: the app may end before. */
   @bind @log('messagesIds') copyLater(messagesIds: readonly string[]): Promise<void> {
-    return this.note(UNCOPIED, messagesIds)
-  }
-  @bind @log('messagesIds') tellLater(messagesIds: readonly string[]): Promise<void> {
-    return this.note(UNTOLD, messagesIds)
+    return this.note(UNCOPIED, new Set(messagesIds))
   }
 
-  private async note(name: string, messagesIds: readonly string[]) {
+  /** Nobody waits for it. Thousands of deliveries may end at once: they are noted together. */
+  private tellLater(messageId: string) {
+    this.untold.add(messageId)
+    if (this.untold.size > 1) return
+    this.note(UNTOLD, this.untold).catch(error => console.error('Own devices are not told', error))
+  }
+
+  private async note(name: string, messagesIds: Set<string>) {
     const { createUpdate, read } = this.session.db.Setting
-    const note = async () => createUpdate(name, [...new Set([...((await read.all()).get(name) ?? []), ...messagesIds])])
-    await this.noting.run('', note)
+    await this.noting.run('', async () => {
+      const added = [...messagesIds]
+      messagesIds.clear() // what comes from now on is noted the next time
+      await createUpdate(name, [...new Set([...((await read.all()).get(name) ?? []), ...added])])
+    })
     void this.copyNoted()
   }
 

@@ -100,7 +100,6 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly getComAccessJobs = this.maker.getComAccessJobs
   readonly getSyncContactBooksJobs = this.maker.getSyncContactBooksJobs
   readonly copyLater = this.maker.copyLater
-  readonly tellLater = this.maker.tellLater
   readonly savePendingJobs = this.maker.savePendingJobs
   readonly createJobsForDelegatedMessage = this.maker.createJobsForDelegatedMessage
   readonly createJobsForReceivedMessagePart = this.maker.createJobsForReceivedMessagePart
