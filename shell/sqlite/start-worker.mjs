@@ -1,5 +1,6 @@
-// A worker doesn't take over how its parent reads TypeScript.
-import { register } from 'tsx/esm/api'
+// A worker doesn't take over how its parent reads TypeScript. For `import`, that would need one more thread.
+import { createRequire } from 'node:module'
+import { register } from 'tsx/cjs/api'
 
 register()
-await import('./worker.ts')
+createRequire(import.meta.url)('./worker.ts')
