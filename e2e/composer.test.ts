@@ -96,6 +96,7 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
 test.each([
   ['en', 'سليم', ['Ramipril', '1', '0', '2']],
   ['ar', 'CT سليم', ['2', '0', '1', 'Ramipril']],
+  ['ar', 'CT', ['Ramipril', '1', '0', '2']],
 ] as const)('who writes in "%s" and begins with "%s" sends a table as it looks', async (language, start, columns) => {
   const page = await openNotes('ben')
   const html = `<p>${start}</p><table><tbody><tr><td>Ramipril</td><td>1</td><td>0</td><td>2</td></tr></tbody></table>`

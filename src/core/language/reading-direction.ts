@@ -2,6 +2,8 @@
 export const getReadingDirection = (): 1 | -1 => (document.documentElement.dir === 'rtl' ? -1 : 1)
 
 /** Marks that nobody sees count as letters. */
-const STARTS_RIGHT_TO_LEFT = /^[^\p{L}\u200e]*[\p{Script=Arabic}\p{Script=Hebrew}\u061c\u200f]/u
+const STARTS_RIGHT_TO_LEFT =
+  /^[^\p{L}\u200e]*(?!\p{N})[\p{Script=Arabic}\p{Script=Hebrew}\u061b\u061c\u061f\u0640\u200f]/u
+export type TextDirection = 'ltr' | 'rtl'
 /** Of a text by itself, whatever stands around it. */
-export const getTextDirection = (text: string): CanvasDirection => (STARTS_RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr')
+export const getTextDirection = (text: string): TextDirection => (STARTS_RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr')

@@ -1,4 +1,4 @@
-import { getReadingDirection } from 'src/core/language/reading-direction'
+import { getReadingDirection, type TextDirection } from 'src/core/language/reading-direction'
 import { FILE_TILE, TILES } from './tiles/tile-classes'
 
 /** The parsed document is inert: nothing in it runs or loads. */
@@ -16,21 +16,31 @@ export function isEmptyLine(line: Element): boolean {
   return !line.textContent.trim() && !line.querySelector(content)
 }
 
-/** What a person has written; the names in the tiles don't count. */
-export function getDraftText(html: string): string {
-  const body = parseHtml(html)
-  for (const tile of body.querySelectorAll(TILES)) tile.remove()
-  return body.textContent
+function readDraft(draft: Element): string {
+  const texts = draft.ownerDocument.createTreeWalker(draft, NodeFilter.SHOW_TEXT)
+  let text = ''
+  while (texts.nextNode()) if (!texts.currentNode.parentElement!.closest(TILES)) text += texts.currentNode.nodeValue
+  return text
 }
 
+/** What a person has written; the names in the tiles don't count. */
+export const getDraftText = (html: string): string => readDraft(parseHtml(html))
+
 /**
- * The composer begins a table where its author's language does, a message where its first letter does: "1 | 0 | 2" would
- * read as "2 | 0 | 1". Without a letter from the right, everybody reads it from the left.
+ * Where tables begin, for their author and for all readers: without a letter from the right at the left, whatever the
+ * author's language, else "1 | 0 | 2" would read as "2 | 0 | 1". Without any text they stay
+ * where the composer begins: null.
  */
+export function getTableDirection(draft: Element): TextDirection | null {
+  const text = readDraft(draft)
+  if (!text.trim()) return null
+  return getReadingDirection() < 0 && /[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(text) ? 'rtl' : 'ltr'
+}
+
+/** A message would find another direction for them, by its first letter. */
 export function keepColumns(container: Element) {
   const tables = [...container.querySelectorAll('table')].filter(table => !table.closest('[dir]'))
   if (!tables.length) return
-  const isFromRight =
-    getReadingDirection() < 0 && /[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(getDraftText(container.innerHTML))
-  for (const table of tables) table.dir = isFromRight ? 'rtl' : 'ltr'
+  const direction = getTableDirection(container) ?? (getReadingDirection() < 0 ? 'rtl' : 'ltr')
+  for (const table of tables) table.dir = direction
 }

@@ -10,7 +10,8 @@ import { Environment } from 'src/core/environment/environment'
 import { orNothing } from 'src/core/failures/failures'
 import { type KeyUnder, translate } from 'src/core/language/i18n'
 import type { Language } from 'src/core/language/languages'
-import { keepColumns, parseHtml } from 'src/stores/editor/draft-html'
+import { getReadingDirection } from 'src/core/language/reading-direction'
+import { getTableDirection, keepColumns, parseHtml } from 'src/stores/editor/draft-html'
 import { widenOverTiles } from 'src/stores/editor/edge-selection'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import type { WritingField } from 'src/stores/editor/writing-field'
@@ -137,6 +138,14 @@ function keepSigns(editor: Editor) {
   })
 }
 
+/** As readers will see them. While they are empty they stay where they are. */
+function turnTables(editor: Editor) {
+  const body = editor.getBody()
+  if (getReadingDirection() > 0) return
+  const direction = body.querySelector('table') ? getTableDirection(body) : 'rtl'
+  if (direction) body.classList.toggle('tablesFromLeft', direction === 'ltr')
+}
+
 function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown, onData, onCopy }: FieldEvents) {
   /** The id of a tile, or nothing for text. Null while nothing of the field's own is dragged. */
   let dragged: string | null = null
@@ -149,7 +158,10 @@ function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown,
   editor.on('input compositionend ExecCommand', event => {
     if (!('isComposing' in event && event.isComposing)) keepSigns(editor)
   })
-  editor.on('input change Undo Redo SetContent ExecCommand', onChange)
+  editor.on('input change Undo Redo SetContent ExecCommand', () => {
+    turnTables(editor)
+    onChange()
+  })
   markPauses(editor)
   teachDialogs(editor)
   // Keys on a phone's glass have no codes, by which HugeRTE would know that a word is complete.
