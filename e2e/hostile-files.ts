@@ -36,6 +36,8 @@ function writePng(side: number): Buffer {
   return Buffer.concat([start, chunk('IHDR', head), chunk('IDAT', pixels), chunk('IEND', Buffer.alloc(0))])
 }
 
+const HUGE_PNG = writePng(16_000)
+
 const drawing = (name: string, text: string): inside.SampleFile => ({
   ...{ name: `${name}.svg`, type: 'image/svg+xml', kind: 'Svg', thumb: ORIGINAL, content: text },
 })
@@ -67,7 +69,7 @@ const FILES: inside.SampleFile[] = [
   ),
   drawing(
     'picture',
-    draw(`<image width="900" height="900" href="data:image/png;base64,${writePng(16_000).toString('base64')}"/>`),
+    draw(`<image width="900" height="900" href="data:image/png;base64,${HUGE_PNG.toString('base64')}"/>`),
   ),
   drawing(
     'moving',
@@ -76,7 +78,7 @@ const FILES: inside.SampleFile[] = [
         times(100_000, i => `<circle r="5" cx="${i % 900}" cy="${i % 877}"/>`),
     ),
   ),
-  { name: 'huge.png', type: 'image/png', kind: 'Image', thumb: ORIGINAL, content: writePng(16_000) },
+  { name: 'huge.png', type: 'image/png', kind: 'Image', thumb: ORIGINAL, content: HUGE_PNG },
   { name: 'lines.txt', type: 'text/plain', kind: 'Text', content: 'a\n'.repeat(1e6) },
   {
     ...{ name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage' },
@@ -84,7 +86,7 @@ const FILES: inside.SampleFile[] = [
   },
 ]
 
-/** Each takes some of the memory that one may take. To pack them takes seconds. */
+/** Each takes some of the memory that one may take. */
 const createPacked = () => [
   pdf('lists', packedPage('[', '[0]', 5e6)),
   pdf('dictionaries', packedPage('[', '<<>>', 1e7)),

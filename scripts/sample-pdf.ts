@@ -1,4 +1,4 @@
-import { deflateSync } from 'node:zlib'
+import { constants, deflateRawSync, deflateSync } from 'node:zlib'
 
 type Options = {
   pages: number
@@ -79,10 +79,37 @@ export const writePdf = (objects: readonly (string | Buffer)[]) =>
 
 type Repeated = [start: string, part: string, count: number]
 
+const MEBIBYTE = 2 ** 20
+/** Of the checksum behind packed bytes. */
+const MODULUS = 65_521
+
+/** Packs a MiB once and repeats that: all parts at once would take seconds, most of them to get the memory. */
+function packRepeated(...[start, part, count]: Repeated): Buffer {
+  const most = Math.ceil(MEBIBYTE / part.length)
+  const blocks: [text: string, count: number][] = [
+    [start, 1],
+    [part.repeat(most), Math.floor(count / most)],
+    [part.repeat(count % most), 1],
+  ]
+  let [sum, sumOfSums] = [1, 0]
+  const packed = blocks.flatMap(([text, count]) => {
+    const bytes = Buffer.from(text)
+    const whole = deflateSync(bytes)
+    const [ownSumOfSums, ownSum] = [whole.readUInt16BE(whole.length - 4), whole.readUInt16BE(whole.length - 2)]
+    for (let i = 0; i < count; i++) {
+      sumOfSums = (sumOfSums + ownSumOfSums + bytes.length * (sum + MODULUS - 1)) % MODULUS
+      sum = (sum + ownSum + MODULUS - 1) % MODULUS
+    }
+    return Array<Buffer>(count).fill(deflateRawSync(bytes, { finishFlush: constants.Z_FULL_FLUSH }))
+  })
+  const end = Buffer.from(Uint16Array.of(sumOfSums, sum).buffer).swap16()
+  return Buffer.concat([Buffer.of(0x78, 0x9c), ...packed, deflateRawSync(Buffer.of()), end])
+}
+
 /** Each page repeats a part. Packed, that takes next to nothing. */
 export function packedPages(...pages: Repeated[]): Buffer {
   const objects = pages.flatMap(([start, part, count], i) => {
-    const packed = deflateSync(Buffer.concat([Buffer.from(start), Buffer.alloc(part.length * count, part)]))
+    const packed = packRepeated(start, part, count)
     const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>'
     const page = `<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents ${2 * i + 4} 0 R/Resources<</Font<</F${font}>>>>>>`
     const head = `<</Filter/FlateDecode/Length ${packed.length}>>stream\n`
