@@ -5,7 +5,6 @@ import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppetee
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { Page as ChromiumPage } from 'playwright-core'
 import { FIREFOX_SETTINGS, findFirefox, listPages } from '../scripts/firefox.ts'
-import { findPeakOf, readWorkOf } from '../scripts/peak-memory.ts'
 import { samplePdf } from '../scripts/sample-pdf.ts'
 import { readCaptchaKeys } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
@@ -145,13 +144,11 @@ test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', asyn
 
 test.skipIf(!executablePath)('no file that somebody sends holds up Firefox, either', async () => {
   const { page } = await signIn('anna')
-  const pages = listPages(firefox!.process()!.pid!)
   const chooser = (await page.$('input[type=file]')) as ElementHandle<HTMLInputElement>
   const device = {
     page: page as unknown as ChromiumPage, // which evaluates alike
+    processes: listPages(firefox!.process()!.pid!),
     attach: (paths: string[]) => chooser.uploadFile(...paths),
-    measure: (work: () => Promise<unknown>) => findPeakOf(pages, work),
-    readWork: async () => readWorkOf(pages),
   }
   expect(await outcomeOf(findHeldUp(device, ['ben', 'clara'].map(app.idOf), ALL_AT_ONCE))).toEqual([])
 })

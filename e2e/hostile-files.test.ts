@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findPeakMemory, readWork } from '../scripts/peak-memory.ts'
+import { listPages } from '../scripts/peak-memory.ts'
 import { setUpApp } from './harness.ts'
 import { findHeldUp } from './hostile-files.ts'
 import { outcomeOf } from './waiting.ts'
@@ -13,9 +13,8 @@ test('no file that somebody sends holds up the page, where it is shown, opened o
   const page = await app.enter('anna')
   const device = {
     page,
+    processes: await listPages(page.context()),
     attach: (paths: string[]) => page.locator('input[type=file]').setInputFiles(paths),
-    measure: (work: () => Promise<unknown>) => findPeakMemory(page.context(), work),
-    readWork: () => readWork(page.context()),
   }
   expect(await outcomeOf(findHeldUp(device, ['ben', 'clara'].map(app.idOf)))).toEqual([])
 })

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
+import { findPeakOf, WorkClock } from '../scripts/peak-memory.ts'
 import { inlinePicture, nestedPdf, packedPage, writePdf } from '../scripts/sample-pdf.ts'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import { writeDicom } from '../src/imaging/files/test-dicom.ts'
@@ -88,6 +89,7 @@ const FILES: inside.SampleFile[] = [
 
 /** Each takes some of the memory that one may take. */
 const createPacked = () => [
+  pdf('colours', packedPage('9 0 0 9 0 0 cm ', inlinePicture(4500, 'colour'), 1)),
   pdf('lists', packedPage('[', '[0]', 5e6)),
   pdf('dictionaries', packedPage('[', '<<>>', 1e7)),
   pdf('letters', packedPage('(', 'a', 2e8)),
@@ -109,31 +111,23 @@ const LOOK_MS = 2000
 /** Between two looks: each has the page draw a frame. */
 const PAUSE_MS = 100
 const MAX_MEGABYTES = 300
-/** Then nobody waits for the page any more. */
+/** After so much work, nobody waits for the page any more. */
 const SILENCE_MS = 25_000
 
 type Device = {
   page: Page
+  /** Those that may draw it. */
+  processes: readonly number[]
   /** Puts files into the message that is being written. */
   attach(paths: string[]): Promise<void>
-  /** What the page holds at most while something goes on, in MB. */
-  measure(work: () => Promise<unknown>): Promise<number>
-  /** For how many milliseconds its pages have worked so far. */
-  readWork(): Promise<number>
 }
 
-/** Answers how long the page has stood still at most during the work, and for a while after it. */
-async function findLongestStop(page: Page, work: () => Promise<unknown>): Promise<number> {
+/** When the page could draw a frame during the work, and for a while after it. */
+async function listFrames(page: Page, work: () => Promise<unknown>): Promise<number[]> {
   const heart = await page.evaluateHandle(pause => {
-    const heart = { longest: 0, isOver: false, note }
-    let last = performance.now()
-    function note() {
-      const now = performance.now()
-      heart.longest = Math.max(heart.longest, now - last)
-      last = now
-    }
+    const heart = { frames: [Date.now()], isOver: false }
     const beat = () => {
-      note()
+      heart.frames.push(Date.now())
       if (!heart.isOver) setTimeout(requestAnimationFrame, pause, beat)
     }
     requestAnimationFrame(beat)
@@ -144,9 +138,26 @@ async function findLongestStop(page: Page, work: () => Promise<unknown>): Promis
     await new Promise(resolve => setTimeout(resolve, time))
     await new Promise(requestAnimationFrame)
     heart.isOver = true
-    heart.note() // the page may have stood still since the last look
-    return heart.longest
+    return [...heart.frames, Date.now()] // the page may have stood still since the last one
   }, LOOK_MS)
+}
+
+/** For how long the page has worked at most without a pause, in ms, and what it has held at most, in MB. */
+async function measure({ page, processes }: Device, work: () => Promise<unknown>) {
+  // On a busy machine a page also stands still because others are at work: that doesn't count.
+  const clock = new WorkClock(processes)
+  let timer: NodeJS.Timeout | undefined
+  const silence = new Promise<void>(resolve => {
+    timer = setInterval(() => clock.look() > SILENCE_MS && resolve(), PAUSE_MS)
+  })
+  let stop = Infinity
+  const look = async () => {
+    const frames = await listFrames(page, work)
+    clock.look()
+    stop = Math.max(...frames.slice(1).map((frame, i) => clock.count(frames[i], frame)))
+  }
+  const memory = await findPeakOf(processes, () => Promise.race([look(), silence])).finally(() => clearInterval(timer))
+  return { stop, memory }
 }
 
 /** Opens one after the other. */
@@ -168,44 +179,34 @@ export const ALL_AT_ONCE = [FILES]
 
 /** What files do to the chat that shows them, to the viewer and to a message, where that is too much. */
 export async function findHeldUp(
-  { page, attach, measure, readWork }: Device,
+  device: Device,
   senders: readonly string[],
   messages = createAll(),
 ): Promise<string[]> {
+  const { page, processes, attach } = device
   const folder = await mkdtemp(join(tmpdir(), 'quorl-hostile-'))
   const found: string[] = []
   for (const [i, files] of messages.entries()) {
     const sender = senders[i % senders.length]
     const paths = files.map(({ name }) => join(folder, name))
     for (const [i, { content }] of files.entries()) await writeFile(paths[i], content)
-    const places: [place: string, limit: number, work: () => Promise<unknown>][] = [
-      ['chat', MAX_MS, () => inside.openChat(page, sender)],
-      ['viewer', MAX_MS, () => press(page, files)],
+    const places: [place: string, work: () => Promise<unknown>][] = [
+      ['chat', () => inside.openChat(page, sender)],
+      ['viewer', () => press(page, files)],
       [
         'chat, again',
-        MAX_MS,
         () => inside.openChat(page, senders[(i + 1) % senders.length]).then(() => inside.openChat(page, sender)),
       ],
-      ['message', MAX_MS, () => attach(paths)],
+      ['message', () => attach(paths)],
     ]
     await inside.storeFiles(page, sender, files)
-    const rest = await measure(async () => undefined)
-    for (const [place, limit, work] of places) {
+    const rest = await findPeakOf(processes, async () => undefined)
+    for (const [place, work] of places) {
       if (files === CROWD && place !== 'chat') continue
-      let stop = Infinity
-      // Several files take a busy machine longer to hand over, too.
-      const silence = new Promise(resolve => setTimeout(resolve, files.length > 1 ? 2 * SILENCE_MS : SILENCE_MS))
-      // On a busy machine a page also stands still because others are at work.
-      const look = async () => {
-        const before = await readWork()
-        const longest = await findLongestStop(page, work)
-        stop = Math.min(longest, (await readWork()) - before)
-      }
-      const memory = (await measure(() => Promise.race([look(), silence]))) - rest
-      if (stop > limit || memory > MAX_MEGABYTES)
-        found.push(
-          `${files.map(({ name }) => name).join()}, ${place}: ${Math.round(stop)} ms, ${Math.round(memory)} MB`,
-        )
+      const { stop, memory } = await measure(device, work)
+      const more = memory - rest
+      if (stop > MAX_MS || more > MAX_MEGABYTES)
+        found.push(`${files.map(({ name }) => name).join()}, ${place}: ${Math.round(stop)} ms, ${Math.round(more)} MB`)
     }
   }
   await rm(folder, { recursive: true })

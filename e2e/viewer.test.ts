@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
+import { deflateSync } from 'node:zlib'
 import type { Locator, Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { samplePdf } from '../scripts/sample-pdf.ts'
+import { samplePdf, writePdf } from '../scripts/sample-pdf.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
@@ -311,6 +312,55 @@ test('a document is enlarged, follows its own links and opens others outside', a
   await first.getByRole('link').last().click()
   await tile.getByText('Page 30', { exact: true }).waitFor()
   await tile.getByText('30 / 30').waitFor()
+})
+
+/** In each of them the first quarter is another one than the rest, or all are. */
+function drawScans(pictures: readonly [facts: string, quarters: readonly string[]][]): Buffer {
+  const [width, height] = [70_000, 40] // no browser draws on anything as wide
+  const scans = pictures.map(([facts, quarters]) => {
+    const rows = [quarters.slice(0, 2), quarters.slice(2)].map(row =>
+      Buffer.concat(row.map(bytes => Buffer.alloc((width * (bytes.length === 6 ? 3 : 1 / 8)) / 2, bytes, 'hex'))),
+    )
+    const bytes = deflateSync(Buffer.concat(rows.flatMap(row => Array<Buffer>(height / 2).fill(row))), { level: 1 })
+    const head = `<</Type/XObject/Subtype/Image/Width ${width}/Height ${height}${facts}/Filter/FlateDecode/Length ${bytes.length}>>`
+    return Buffer.concat([Buffer.from(`${head}stream\n`), bytes, Buffer.from('\nendstream ')])
+  })
+  const text = scans.map((_, i) => `q 9 0 0 9 ${9 * i} 0 cm /S${i} Do Q `).join('')
+  const names = scans.map((_, i) => `/S${i} ${i + 5} 0 R`).join('')
+  return writePdf([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${9 * scans.length} 9]/Contents 4 0 R/Resources<</XObject<<${names}>>>>>>`,
+    `<</Length ${text.length}>>stream\n${text}\nendstream `,
+    ...scans,
+  ])
+}
+
+test('scans that are made smaller keep their colours, each in its place', async () => {
+  const [black, white] = ['00', 'ff']
+  const grey = '/ColorSpace/DeviceGray/BitsPerComponent 1'
+  const first = [black, white, white, white]
+  const document = drawScans([
+    ['/ImageMask true', first],
+    ['/ImageMask true/Decode[1 0]', first],
+    [grey, first],
+    [`${grey}/Decode[1 0]`, first],
+    ['/ColorSpace/DeviceRGB/BitsPerComponent 8', ['ff0000', '00ff00', '0000ff', 'ffff00']],
+  ])
+  const page = await openChat([pdf('scans.pdf', document)])
+  await press(page, 'scans.pdf')
+  const canvas = getTile(page, 1).locator('[data-page="1"] canvas')
+  const readColours = () =>
+    canvas.evaluate((canvas: HTMLCanvasElement) => {
+      const context = canvas.getContext('2d')!
+      const readAt = (x: number, y: number) =>
+        [...context.getImageData(x * canvas.height, y * canvas.height, 1, 1).data.slice(0, 3)]
+          .map(value => value.toString(16).padStart(2, '0'))
+          .join('')
+      return [0, 1, 2, 3, 4].map(i => [0.45, 0.55].flatMap(y => [0.45, 0.55].map(x => readAt(i + x, y))).join(' '))
+    })
+  const [usual, inverted] = ['000000 ffffff ffffff ffffff', 'ffffff 000000 000000 000000']
+  await expect.poll(readColours).toEqual([usual, inverted, usual, inverted, 'ff0000 00ff00 0000ff ffff00'])
 })
 
 test('a document in the message being written shows its first page, opens, and goes with its tile', async () => {

@@ -123,9 +123,11 @@ export const packedPage = (...page: Repeated) => packedPages(page)
 
 const AREA = '0 0 9 9 re f '
 
+const PICTURES = { mask: ['/IM true', 1], black: ['/CS/G/BPC 8', 8], colour: ['/CS/RGB/BPC 8', 24] } as const
+
 /** Fills the unit square in the language of pages. The points of a mask lie like a chessboard: no line can replace it. */
-export function inlinePicture(side: number, kind: 'mask' | 'black'): string {
-  const [head, bits] = kind === 'mask' ? ['/IM true', 1] : ['/CS/G/BPC 8', 8]
+export function inlinePicture(side: number, kind: keyof typeof PICTURES): string {
+  const [head, bits] = PICTURES[kind]
   const length = Math.ceil((side * bits) / 8)
   const rows = Array.from({ length: side }, (_, y) => Buffer.alloc(length, kind === 'mask' ? 0x55 << (y % 2) : 0))
   return `BI/W ${side}/H ${side}${head}/F[/AHx/Fl] ID ${deflateSync(Buffer.concat(rows)).toString('hex')}> EI `

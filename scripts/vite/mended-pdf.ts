@@ -123,7 +123,7 @@ export const enlargedMasks = () =>
   })
 
 /**
- * PDF.js keeps each path that it has drawn: those of a plan would take most of its memory.
+ * PDF.js makes an object of each path and keeps it: those of a plan would take most of its memory, and long after it is drawn.
  * (scripts/vite/short-documents.test.ts: “leaves no path of its own”)
  */
 export const passingPaths = () =>
@@ -131,6 +131,34 @@ export const passingPaths = () =>
     // Those of patterns and letters are drawn again and again.
     'this._pathCache = operatorList.pathCache ?? ': `
       this._pathCache = continueCallback ? { get() {}, set() {} } : operatorList.pathCache ?? `,
+    'function makePathFromDrawOPS(data) {\n  const path = new Path2D();': `
+    /** A path may be the numbers that it is made of. */
+    function drawPath(ctx, way, path, ...rule) {
+      if (!ArrayBuffer.isView(path)) return ctx[way](path, ...rule);
+      ctx.beginPath();
+      makePathFromDrawOPS(path, ctx);
+      ctx[way](...rule);
+      ctx.beginPath();
+    }
+    function makePathFromDrawOPS(data, path = new Path2D()) {`,
+    'constructPath(opIdx, op, data, minMax) {': `isPlain(op) {
+      if (this.pendingClip) return false;
+      if (op === OPS.fill || op === OPS.eoFill) return !this.current.patternFill;
+      if (op !== OPS.stroke || typeof this.current.strokeColor !== 'string') return false;
+      const [scaleX, scaleY] = this.getScaleForStroking();
+      return scaleX === scaleY;
+    }
+    constructPath(opIdx, op, data, minMax) {`,
+    'path = makePathFromDrawOPS(data[0]);\n      this._pathCache': `
+      path = ArrayBuffer.isView(data[0]) && this.isPlain(op) ? data[0] : makePathFromDrawOPS(data[0]);
+      this._pathCache`,
+    'ctx.stroke(path);\n      return;': `drawPath(ctx, 'stroke', path);
+      return;`,
+    'ctx.fill(path, "evenodd");': `drawPath(ctx, 'fill', path, 'evenodd');`,
+    'ctx.fill(path);\n      }\n    }\n    if (needRestore) {': `drawPath(ctx, 'fill', path);
+      }
+    }
+    if (needRestore) {`,
   })
 
 /**
@@ -168,10 +196,11 @@ export const shortDocuments = () =>
       const reader = { handler, pageProxyId };
       Refusal.readers.add(reader);
       task.finished.then(() => Refusal.readers.delete(reader));`,
-    // All that a page draws is kept: it may have a million commands, or lines and texts of ten million numbers and letters.
+    // All that a page draws is kept: it may have 800,000 commands, or lines and texts of eight million numbers and letters.
     'this._regionalImageCache = new RegionalImageCache();': `
       this._regionalImageCache = new RegionalImageCache();
-      let room = 1e7;
+      // What needs only small pictures is a preview, which needs no page of so much, either.
+      let room = this.options.canvasMaxAreaInBytes === 8e6 ? 2e6 : 8e6;
       this.take = amount => {
         room -= amount;
         if (room < 0) throw new Refusal('Too much to draw', this);
@@ -216,6 +245,13 @@ export const shortDocuments = () =>
     'const annotationPromises = [];': `const annotationPromises = [];
       this.lacksMarks = annots.length > 2000;
       annots = annots.slice(0, 2000);`,
+    // Read all at once, their drawings would lie here together.
+    'opListPromises.push(annotation.getOperatorList(': 'opListPromises.push(() => annotation.getOperatorList(',
+    'const opLists = await Promise.all(opListPromises);': '',
+    'for (const {\n      opList,\n      separateForm,\n      separateCanvas\n    } of opLists) {': `
+    for (const read of opListPromises) {
+      await pageOpList.ready;
+      const { opList, separateForm, separateCanvas } = await read();`,
     // They are kept, while what a page lacks is forgotten as soon as it has left the window.
     'newAnnotationsPromise]);\n    if (newAnnotations) {': `newAnnotationsPromise]);
     if (this.lacksMarks) new Refusal('Too many marks', { handler, pageProxyId });
@@ -267,11 +303,26 @@ export const shortDocuments = () =>
     'writer.write(bytes).catch(() => {});': `
       for (let at = 0; at < bytes.length; at += 2 ** 14)
         writer.write(bytes.subarray(at, at + 2 ** 14)).catch(() => {});`,
-    'totalLength += chunk.byteLength;': `totalLength += chunk.byteLength;
+    // The size of a picture is known: it needn't lie here in pieces and as a whole.
+    'const chunks = [];\n      let totalLength = 0;': `const chunks = [];
+      const whole = this.wanted ? new Uint8Array(Math.min(this.wanted, 1100 * bytes.length)) : null;
+      this.passing = whole;
+      let totalLength = 0;`,
+    'chunks.push(chunk);\n        totalLength += chunk.byteLength;': `
+        const { byteLength } = chunk;
+        if (!whole) chunks.push(chunk);
+        else {
+          if (totalLength < whole.length) whole.set(chunk.subarray(0, whole.length - totalLength), totalLength);
+          globalThis.freeMemory?.(chunk.buffer);
+        }
+        totalLength += byteLength;
         if (totalLength > 2 ** 25 + (this.wanted ?? 0)) {
           await reader.cancel();
           throw new FormatError('It unpacks to too much'); // then it is unpacked here, as far as somebody reads it
         }`,
+    'if (chunks.length === 1) {': `
+      if (whole) return { decompressed: whole.subarray(0, totalLength), compressed: bytes };
+      if (chunks.length === 1) {`,
     'async asyncGetBytes(decodedLength = 0) {': `async asyncGetBytes(decodedLength = 0) {
       this.wanted = decodedLength;`,
   })
@@ -292,7 +343,36 @@ export const smallerPictures = () =>
     'if (maxImageSize !== -1 && w * h > maxImageSize) {': `
       if (w * h > 3e8) throw new Refusal('Too large a picture', this);
       if (maxImageSize !== -1 && w * h > maxImageSize) {`,
+    // Unpacked, a scan of A3 in colours at 600 dpi takes as much.
+    'this.image.reset();\n    this.image.drawWidth': `
+      if (length > 2.2e8) throw new Refusal('Too large a picture');
+      this.image.reset();
+      this.image.drawWidth`,
     'if (kind && drawWidth === originalWidth': 'if (kind && !mustBeResized && drawWidth === originalWidth',
+    'await this._fillDownscaledRgba(rgba, width, height);\n        return this.createBitmap(ImageKind.RGBA_32BPP, width, height, rgba);': `
+        await this._fillDownscaledRgba(rgba, width, height);
+        this.freePassing();
+        const small = this.createBitmap(ImageKind.RGBA_32BPP, width, height, rgba);
+        globalThis.freeMemory?.(rgba.buffer);
+        return small;`,
+    // Both at once would take twice as much, and a worker that has nothing to do keeps it.
+    'ctx.putImageData(imgData, 0, 0);\n    const bitmap = canvas.transferToImageBitmap();': `
+      ctx.putImageData(imgData, 0, 0);
+      if (kind !== ImageKind.RGBA_32BPP) globalThis.freeMemory?.(imgData.data.buffer);
+      const bitmap = canvas.transferToImageBitmap();`,
+    'ctx.putImageData(imgData, 0, 0);\n      const bitmap = canvas.transferToImageBitmap();': `
+      ctx.putImageData(imgData, 0, 0);
+      globalThis.freeMemory?.(imgData.data.buffer);
+      const bitmap = canvas.transferToImageBitmap();`,
+    'async createImageData(forceRGBA': `freePassing() {
+      const { passing } = this.image;
+      if (passing) globalThis.freeMemory?.(passing.buffer);
+      this.image.passing = null;
+    }
+    async createImageData(forceRGBA`,
+    'imgData = await imageObj.createImageData(false, isOffscreenCanvasSupported);': `
+      imgData = await imageObj.createImageData(false, isOffscreenCanvasSupported);
+      if (imgData.bitmap) imageObj.freePassing();`,
     'const reducePower = ImageResizer.getReducePower(drawWidth, drawHeight);': '',
     'const width = Math.max(1, drawWidth >> reducePower);\n      const height = Math.max(1, drawHeight >> reducePower);':
       'const [width, height] = ImageResizer.getSmallerSize(drawWidth, drawHeight);',
@@ -315,6 +395,7 @@ export const smallerPictures = () =>
         }
         const canvas = new OffscreenCanvas(newWidth, newHeight);
         canvas.getContext('2d').putImageData(small, 0, 0);
+        globalThis.freeMemory?.(small.data.buffer);
         return { data: null, width: newWidth, height: newHeight, interpolate, bitmap: canvas.transferToImageBitmap() };
         const data = new Uint8ClampedArray(width * height * 4);
         convertBlackAndWhiteToRGBA({`,

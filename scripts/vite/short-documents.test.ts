@@ -35,6 +35,11 @@ beforeAll(async () => {
 })
 afterAll(() => rm(folder, { recursive: true }))
 
+const stream = (head: string, content: string | Buffer) =>
+  Buffer.concat(
+    [`<<${head}/Length ${content.length}>>stream\n`, content, '\nendstream '].map(part => Buffer.from(part)),
+  )
+
 test('lists grow as quickly as before', () => {
   expect(String(Array.prototype.push)).toContain('[native code]')
 })
@@ -56,6 +61,7 @@ test.each<[name: string, isCut: boolean, start: string, part: string, count: num
   ['commands within others', true, '', 'q ', 5000],
   ['a line', true, '', '0 0 9 9 re ', 2.4e5],
   ['lines', true, '', `${'0 0 9 9 re '.repeat(2e5)}f `, 4],
+  ['a picture', true, '', inlinePicture(300, 'colour').replace('W 300/H 300', 'W 9000/H 9000'), 1],
   ['letters', true, 'BT /F 9 Tf ', `(${'a'.repeat(2.1e6)}) Tj `, 1],
 ])('a page says whether it is cut short as it has too much: %s', async (_, isCut, start, part, count) => {
   const task = getDocument({ data: new Uint8Array(packedPage(start, part, count)), verbosity: 0 })
@@ -129,6 +135,35 @@ test('a page says that it is cut short where a letter of its font is made of oth
   const page = await (await task.promise).getPage(1)
   await page.getOperatorList()
   expect(lacksPart(page)).toBe(true)
+  await task.destroy()
+})
+
+test('the drawings of marks are read and handed over one after the other', async () => {
+  const text = `${'0 0 m 9 9 l S '.repeat(500)}9 0 0 9 0 0 cm /P Do `
+  const marks = Array.from({ length: 20 }, (_, i) => 5 + 3 * i)
+  const file = writePdf([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[${marks.map(number => `${number} 0 R`).join(' ')}]>>`,
+    '<<>>',
+    ...marks.flatMap(number => [
+      `<</Type/Annot/Subtype/Stamp/F 4/Rect[0 0 9 9]/AP<</N ${number + 1} 0 R>>>>`,
+      stream(`/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</P ${number + 2} 0 R>>>>`, text),
+      stream('/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8', 'a'),
+    ]),
+  ])
+  // Each picture comes by itself, once it is read.
+  const copy = vi.spyOn(globalThis, 'structuredClone')
+  const task = getDocument({ data: new Uint8Array(file), verbosity: 0 })
+  const page = await (await task.promise).getPage(1)
+  await page.getOperatorList()
+  const sent = copy.mock.calls.map(([message]) => {
+    const { action, data, chunk } = message as { action?: string; data?: unknown[]; chunk?: { fnArray?: unknown[] } }
+    return chunk?.fnArray ? 'commands' : action === 'obj' && data?.[2] === 'Image' ? 'picture' : ''
+  })
+  copy.mockRestore()
+  expect(sent.filter(what => what === 'picture')).toHaveLength(20)
+  expect(sent.lastIndexOf('picture') - sent.indexOf('commands')).toBeGreaterThan(10)
   await task.destroy()
 })
 
@@ -278,10 +313,6 @@ test('a long text is drawn in parts', async () => {
   await task.destroy()
 })
 
-const stream = (head: string, content: string | Buffer) =>
-  Buffer.concat(
-    [`<<${head}/Length ${content.length}>>stream\n`, content, '\nendstream '].map(part => Buffer.from(part)),
-  )
 const drawing = (content: string, resources: string, ...objects: Buffer[]) =>
   new Uint8Array(
     writePdf([
@@ -375,7 +406,11 @@ test('layers of a page within one another fill no memory', async () => {
   await task.destroy()
 })
 
-test('a page leaves no path of its own behind', async () => {
+test.each([
+  ['S', 0],
+  ['f', 0],
+  ['B', 3000],
+])('a page leaves no path of its own behind: %s', async (way, made) => {
   setFlagsFromString('--expose-gc')
   const collectGarbage = runInNewContext('gc') as () => void
   const paths: WeakRef<object>[] = []
@@ -389,7 +424,7 @@ test('a page leaves no path of its own behind', async () => {
       }
     },
   )
-  const task = getDocument({ data: new Uint8Array(packedPage('', '1 2 m 300 400 l S ', 3000)), verbosity: 0 })
+  const task = getDocument({ data: new Uint8Array(packedPage('', `1 2 m 300 400 l ${way} `, 3000)), verbosity: 0 })
   const document = await task.promise
   const page = await document.getPage(1)
   const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
@@ -397,7 +432,7 @@ test('a page leaves no path of its own behind', async () => {
   vi.unstubAllGlobals()
   await new Promise(resolve => setTimeout(resolve)) // what was looked at in this turn stays until its end
   collectGarbage()
-  expect(paths.length).toBeGreaterThan(2999)
+  expect(paths).toHaveLength(made)
   expect(paths.filter(path => path.deref()).length).toBeLessThan(10)
   await task.destroy()
 })

@@ -1,2 +1,5 @@
 // Reads a document: each has a worker of its own.
+import { freeMemory } from 'src/core/bytes/free-memory'
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs'
+
+Object.assign(globalThis, { freeMemory }) // for what mended-pdf.ts adds

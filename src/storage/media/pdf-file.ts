@@ -35,8 +35,10 @@ const PIECE_SIZE = 256 * 1024
 /** A document only claims how many it has. Each takes its place in the viewer. */
 const MAX_PAGES = 10_000
 
-/** Of a picture: larger ones are made smaller. A scan of A3 has as many at 300 dpi, one of A4 at 450. */
-const MAX_POINTS = 2e7
+/** Of a picture: larger ones are made smaller. A scan of A3 has as many at 300 dpi, one of A4 at 420. */
+const MAX_POINTS = 1.75e7
+/** Of a picture in a preview. */
+const FEW_POINTS = 2e6
 
 type ReadPart = (start: number, length: number) => Promise<Blob | null>
 
@@ -118,12 +120,13 @@ const FAREWELL_MS = 1000
 
 /**
  * Opens a document until the signal ends it. Whatever it does happens in a worker of its own, which ends with it; scripts
- * in it never run. `onFailure`: it can't be read, now or later.
+ * in it never run. `onFailure`: it can't be read, now or later. A preview takes less memory.
  */
 export async function openPdf(
   url: string,
   signal: AbortSignal,
   onFailure: (error: unknown) => void,
+  isPreview = false,
 ): Promise<PdfFile | null> {
   const port = takeWorker()
   let task: PDFDocumentLoadingTask | undefined
@@ -144,7 +147,7 @@ export async function openPdf(
       ...(whole ? { data: new Uint8Array(whole) } : { range }),
       worker: new library.PDFWorker({ port: port as unknown as null }), // its types know no other port
       BinaryDataFactory: Additions,
-      canvasMaxAreaInBytes: 4 * MAX_POINTS,
+      canvasMaxAreaInBytes: 4 * (isPreview ? FEW_POINTS : MAX_POINTS),
       verbosity: 0, // what a damaged document lacks is of no use to anybody
       rangeChunkSize: PIECE_SIZE,
       disableAutoFetch: true,

@@ -13,7 +13,7 @@ export async function getPdfThumbnail(url: string): Promise<Blob | null> {
   const ending = new AbortController()
   const timer = setTimeout(() => ending.abort(), TIMEOUT_MS)
   const draw = async () => {
-    const file = await openPdf(url, ending.signal, () => ending.abort())
+    const file = await openPdf(url, ending.signal, () => ending.abort(), true)
     const page = await file?.document.getPage(1)
     if (!page) return null
     const viewport = page.getViewport({ scale: WIDTH / page.getViewport({ scale: 1 }).width })

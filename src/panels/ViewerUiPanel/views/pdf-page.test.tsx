@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { PdfFile } from 'src/storage/media/pdf-file'
 import { PdfPage } from './pdf-page'
 
@@ -12,7 +12,13 @@ const stream = (parts: readonly object[]) =>
 
 /** The parts of a page of PDF.js that are read. */
 const makePage = (parts: object) => ({
-  ...{ objs: [], commonObjs: [], getAnnotations: async () => [], streamTextContent: () => stream([]) },
+  ...{
+    objs: [] as [string, unknown][],
+    commonObjs: [],
+    cleanup() {},
+    getAnnotations: async () => [],
+    streamTextContent: () => stream([]),
+  },
   ...{ getViewport: () => ({ width: 100, height: 100, convertToViewportPoint: () => [0, 0] }) },
   ...parts,
 })
@@ -31,9 +37,9 @@ function show(page: object) {
   const file = { document: { getPage: async () => page }, library } as unknown as PdfFile
   const shown = new PdfPage(file, 1, { width: 100, height: 100 }, () => {})
   const { element } = shown
-  const draw = (width: number) => {
+  const draw = (width: number, sight = new DOMRect()) => {
     Object.defineProperty(element, 'clientWidth', { value: width, configurable: true })
-    return shown.draw(new DOMRect())
+    return shown.draw(sight)
   }
   return { element, draw }
 }
@@ -65,4 +71,22 @@ test('a page that is whole at the next try no longer says that something is miss
   expect(element.querySelector('p')).not.toBeNull()
   await draw(100)
   expect(element.querySelector('p')).toBeNull()
+})
+
+test('a page keeps its pictures in sight, and elsewhere until it is drawn and says what it lacks', async () => {
+  let finish = () => {}
+  const promise = new Promise<void>(resolve => (finish = resolve))
+  const page = makePage({ render: () => ({ promise, cancel() {} }) })
+  page.objs.push(['scan', null])
+  page.cleanup = vi.fn(() => void page.objs.splice(0))
+  const { element, draw } = show(page)
+  const drawn = draw(100)
+  await draw(100)
+  expect(page.cleanup).not.toHaveBeenCalled()
+  finish()
+  await drawn
+  expect(page.cleanup).toHaveBeenCalledOnce()
+  expect(element.querySelector('p')).not.toBeNull()
+  await draw(100, new DOMRect(0, -9, 99, 99))
+  expect(page.cleanup).toHaveBeenCalledOnce()
 })

@@ -42,6 +42,8 @@ export class PdfPage {
   private canvas: HTMLCanvasElement | undefined
   private drawing: RenderTask | undefined
   private drawnWidth = 0
+  /** How many are under way. */
+  private draws = 0
   private hasText = false
   /** Says that something is missing. */
   private readonly notice = document.createElement('p')
@@ -67,13 +69,19 @@ export class PdfPage {
 
   /** As sharp as the screen shows it at its present width; `sight` is what can be seen of the document. */
   async draw(sight: DOMRect): Promise<void> {
+    this.draws++
     try {
       await this.drawWhole()
       await this.drawDetail(sight)
     } catch (error) {
       this.tellIncomplete()
       throw error
+    } finally {
+      this.draws--
     }
+    // Only what somebody looks at keeps its pictures, to be drawn larger soon.
+    const { top, bottom } = this.element.getBoundingClientRect()
+    if (!this.draws && (top >= sight.bottom || bottom <= sight.top)) this.page?.cleanup()
   }
 
   private tellIncomplete() {
