@@ -490,6 +490,19 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     })
   })
 
+  it('shows in the list of chats what comes while it looks for the newest message of one', async () => {
+    const add = (id: string, savedAt: number) => {
+      const lastEvent = { type: LastEventType.MissedCall } as const
+      const message = qmail(id, { type: MessageType.Call, senderId: ANNA, createdAt: savedAt, savedAt })
+      return db.Message.create([{ contactId: ANNA, updatedAt: savedAt, lastEvent }], message, [to(id, ME)])
+    }
+    await add('before', 1)
+    const looking = db.Chat.update.messagePreview(ANNA, ME)
+    await add('after', 2)
+    await looking
+    expect((await db.Chat.read.single(ANNA))?.updatedAt).toBe(2)
+  })
+
   it('shows all its rows to the debug views', async () => {
     const empty = { Setting: [], Contact: [], ContactBook: [], ContactBookMember: [], Chat: [], Message: [] }
     const rest = { MessageReceiver: [], File: [], DicomMetadata: [], Jobs: [] }

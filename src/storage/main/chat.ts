@@ -61,12 +61,16 @@ export function chatTable(sql: Sql, Message: ReturnType<typeof messageTable>, Fi
     update: {
       /** Takes the preview from the chat's newest message. False for a chat without messages: it keeps its last one. */
       messagePreview: async (chatId: string, ownId: string): Promise<boolean> => {
-        const message = await Message.read.lastByChatId(chatId, ownId)
-        if (!message) return false
-        const files = await File.read.byMessageId(message.id)
-        const lastEvent = buildLastEvent({ ...message, files })
-        await createUpdate({ contactId: chatId, lastEvent, updatedAt: message.savedAt })
-        return true
+        const readNewest = () => Message.read.lastByChatId(chatId, ownId)
+        let message = await readNewest()
+        while (message) {
+          const { id, savedAt } = message
+          const lastEvent = buildLastEvent({ ...message, files: await File.read.byMessageId(id) })
+          await createUpdate({ contactId: chatId, lastEvent, updatedAt: savedAt })
+          message = await readNewest()
+          if (message?.id === id) return true // else another one has come or gone meanwhile
+        }
+        return false
       },
     },
     delete: async (id: string) => {
