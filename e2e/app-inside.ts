@@ -30,6 +30,7 @@ export async function signIn(page: Page, username: string, password: string, cap
   await page.waitForFunction(() => globalThis.root?.oAuthStore)
   await page.evaluate(
     async ([username, password, captchaToken]) => {
+      root!.rtcWarmUp = true // costs as much as a first connection, which few tests make
       const { loginStore } = root!.oAuthStore!
       loginStore._anonRlStore.setRlToken(captchaToken)
       await loginStore.loginUser(username, password)
