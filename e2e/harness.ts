@@ -123,6 +123,10 @@ export function setUpApp(...flags: string[]) {
       await context.addInitScript(() => {
         const { open } = window
         window.open = (url, ...rest) => (String(url).startsWith('quorl-') ? null : open.call(window, url, ...rest))
+        // Each page has the focus here, and a blinking caret is most of what one costs that waits.
+        const still = new CSSStyleSheet()
+        still.replaceSync(':root { caret-animation: manual }')
+        document.adoptedStyleSheets.push(still)
       })
       const page = await context.newPage()
       const problems: string[] = []
