@@ -89,7 +89,6 @@ const FILES: inside.SampleFile[] = [
 
 /** Each takes some of the memory that one may take. */
 const createPacked = () => [
-  pdf('colours', packedPage('9 0 0 9 0 0 cm ', inlinePicture(4500, 'colour'), 1)),
   pdf('lists', packedPage('[', '[0]', 5e6)),
   pdf('dictionaries', packedPage('[', '<<>>', 1e7)),
   pdf('letters', packedPage('(', 'a', 2e8)),

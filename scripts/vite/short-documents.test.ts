@@ -287,6 +287,21 @@ test.each(['mask', 'black'] as const)('a page draws large pictures one by one: %
   await task.destroy()
 })
 
+test('the pieces in which a picture is unpacked are given back at once', async () => {
+  const free = vi.fn<(piece: ArrayBuffer) => void>()
+  vi.stubGlobal('freeMemory', free)
+  const part = `9 0 0 9 0 0 cm ${inlinePicture(400, 'colour')}`
+  const task = getDocument({ data: new Uint8Array(packedPage('', part, 1)), verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  const { canvas } = (document.canvasFactory as CanvasFactory).create(9, 9)
+  expect(await drawUnseen(page, canvas, page.getViewport({ scale: 1 }))).toBe(true)
+  vi.unstubAllGlobals()
+  expect(free.mock.calls.reduce((sum, [{ byteLength }]) => sum + byteLength, 0)).toBeGreaterThanOrEqual(3 * 400 * 400)
+  expect([...canvas.getContext('2d')!.getImageData(4, 4, 1, 1).data]).toEqual([0, 0, 0, 255])
+  await task.destroy()
+})
+
 test('the lines of a plan share one buffer of numbers, and are drawn from it', async () => {
   const part = '1 0 0 1 0 0 cm 0 4.5 m 9 4.5 l S '
   const task = getDocument({ data: new Uint8Array(packedPage('3 w ', part, 3000)), verbosity: 0 })
