@@ -181,6 +181,8 @@ test('a recording stays with its message when another account comes to the front
   await inside.activate(page, anna)
   await expect.poll(async () => (await readDraft()).map(({ attachment }) => attachment)).toEqual(['Audio'])
   expect(await still(page, () => recorder.isVisible())).toBe(false)
+  // Of a field that was left before it was ready, nothing stays in the page.
+  await expect.poll(() => page.locator('.tox-hugerte-aux').count()).toBe(1)
 })
 
 test('devices chosen for one photo leave the others alone, and a cancelled choice is none', async () => {

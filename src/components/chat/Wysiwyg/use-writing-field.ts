@@ -32,7 +32,7 @@ export function useWritingField(
   useEffect(() => {
     const element = holder.current
     if (!createField || !element) return
-    let isOver = false
+    const end = new AbortController()
     let timer: ReturnType<typeof setTimeout> | undefined
     const onChange = () => {
       clearTimeout(timer)
@@ -44,6 +44,7 @@ export function useWritingField(
     const behaviour = getBehaviour()
     const creation = createField({
       holder: place,
+      end: end.signal,
       language,
       chosen,
       actions: behaviour.actions,
@@ -51,7 +52,7 @@ export function useWritingField(
     })
     creation.then(
       field => {
-        if (isOver) field.close()
+        if (end.signal.aborted) field?.close()
         else {
           editorStore.setEditor(field)
           element.style.minHeight = ''
@@ -60,7 +61,6 @@ export function useWritingField(
       error => console.error('The field for messages could not be built', error),
     )
     return () => {
-      isOver = true
       clearTimeout(timer)
       element.style.minHeight = `${element.offsetHeight}px` // what lies below stays in its place
       const { oEditor } = editorStore
@@ -68,6 +68,7 @@ export function useWritingField(
         editorStore.setEditor(null)
         oEditor.close()
       }
+      end.abort()
       place.remove()
     }
   }, [createField, editorStore, holder, language])

@@ -47,6 +47,8 @@ export type FieldEvents = {
 type FieldSetup = {
   /** Empty; the field fills it. */
   holder: HTMLElement
+  /** Comes when the holder leaves the page. */
+  end: AbortSignal
   language: Language
   actions: FieldActions
   events: FieldEvents
@@ -217,8 +219,10 @@ function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown,
 }
 
 /** Builds the field and answers when it takes letters. */
-export async function createField({ holder, language, actions, events, chosen }: FieldSetup): Promise<WritingField> {
+export async function createField(setup: FieldSetup): Promise<WritingField | null> {
+  const { holder, end, language, actions, events, chosen } = setup
   const [code] = await Promise.all([loadFieldLanguage(language), loadGlyphs()])
+  if (end.aborted) return null
   const label = translate('content.labels.write_message')
   const menus = Object.entries(MENUS) as [KeyUnder<'content.labels.editor_menu'>, string][]
   const target = holder.appendChild(document.createElement('div'))
@@ -241,6 +245,8 @@ export async function createField({ holder, language, actions, events, chosen }:
       addControls(created, actions, chosen)
       created.addShortcut('meta+k', '', actions.openLink)
       listen(created, events)
+      // Outside the page it would never be ready, and go on listening to all presses.
+      end.addEventListener('abort', () => created.initialized || created.remove())
     },
   })
   const body = editor.getBody()
