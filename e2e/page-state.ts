@@ -108,7 +108,8 @@ async function watchState() {
   function readPage() {
     const { documentElement: page, title } = document
     const attributes = [...page.attributes].map(({ name, value }) => `${name}=${value}`).join()
-    const text = document.body.innerHTML.replace(/(id|for|aria-\w+)="[^"]*"/g, '')
+    const empty = '<div hidden=""></div>' // web applications have waited there for their window
+    const text = document.body.innerHTML.replace(/(id|for|aria-\w+)="[^"]*"/g, '').replace(empty, '')
     return new Map<string, string>([
       ['address', location.href],
       ['title', title],
