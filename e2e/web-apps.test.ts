@@ -3,6 +3,7 @@ import { TABRIX_PAGE } from 'src/core/study-search/messages'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { answerRequests } from './used-pages.ts'
 import { still } from './waiting.ts'
 
 const app = setUpApp()
@@ -27,8 +28,11 @@ const ROSTER = `<title>Duty roster</title><button onclick="try { top.location = 
 const ROSTER_URL = 'http://roster.example/#/week'
 
 async function openPanel(page: Page, search = SEARCH, roster = ROSTER) {
-  await page.route(`**${TABRIX_PAGE}`, route => route.fulfill({ contentType: 'text/html', body: search }))
-  await page.route('http://roster.example/', route => route.fulfill({ contentType: 'text/html', body: roster }))
+  for (const [address, body] of [
+    [`**${TABRIX_PAGE}`, search],
+    ['http://roster.example/', roster],
+  ])
+    await answerRequests(page, address, route => route.fulfill({ contentType: 'text/html', body }))
   await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
   return page.locator('[data-panel=WebApps]')
 }
