@@ -124,6 +124,7 @@ export class AppWorld extends TestWorld {
       localStorage,
       sessionStorage,
       Element: page.Element,
+      Node: page.Node,
       HTMLElement: page.HTMLElement,
       XPathResult: {},
     }))
@@ -145,6 +146,10 @@ export class AppWorld extends TestWorld {
       async (_type: string, url: string) =>
         new Blob([`Picture of ${this.addresses.get(url)?.size}`], { type: 'image/png' }),
     )
+    this.follow(MediaService, 'getBase64FromBlob', async (blob: Blob) => {
+      const bytes = Buffer.from(await blob.arrayBuffer())
+      return `data:${blob.type};base64,${bytes.toString('base64')}`
+    })
     runOn('shell')
     const { root } = createTestRoot()
     this.root = Object.assign(root, {

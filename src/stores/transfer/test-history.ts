@@ -103,6 +103,20 @@ const ACTS: Record<string, Act> = {
     often: 3,
     act: async scene => scene.say(`chooses ${await choose(scene, scene.a)}`),
   },
+  read: {
+    often: 6,
+    async act(scene) {
+      const { people, player, b, say } = scene
+      const record = await pickMessage(scene)
+      const mark = readMarks(record?.eHtml).at(-1)
+      if (!record?.senderId || !mark) return
+      const { communicationStore } = player.device.session
+      const isAll = b % 4 === 0
+      say(`reads ${isAll ? 'all' : mark}`)
+      await (isAll ? communicationStore.readAllMessages() : communicationStore.updateMessageRead(record.id, true))
+      people.read.set(`${mark} ${player.person.name}`, player)
+    },
+  },
   delete: {
     often: 3,
     async act(scene) {
@@ -258,7 +272,7 @@ const ACTS: Record<string, Act> = {
   request: {
     often: 1,
     act({ player, a, say }) {
-      const name = pick(['new_qmail', 'bulk_send', 'check_deleted'], a)!
+      const name = pick(['new_qmail', 'bulk_send', 'check_deleted', 'devices', 'devices'], a)!
       player.unanswered.push(name)
       say(`gets no answer to its next "${name}"`)
     },

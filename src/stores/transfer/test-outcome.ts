@@ -164,6 +164,15 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
           faults.push(`goes on: ${deleter!.name} has deleted ${mark}, and ${from.name} still delivers it`)
       continue
     }
+    for (const person of people.persons) {
+      const reader = people.read.get(`${mark} ${person.name}`)
+      if (!reader || reader.isGone || person.hasNewRoles || person.isLiar || !isLastLook) continue
+      for (const player of person.players) {
+        const record = findOwn(player, mark)?.record
+        if (record && !record.read && (player === reader || (player.keepsCopies && !player.isGone)))
+          faults.push(`unread: ${player.name} has not heard that ${mark} was read on ${reader.name}`)
+      }
+    }
     if (from.isGone || letter.isDoubtful) continue
 
     const stored = findOwn(from, mark)
@@ -173,14 +182,16 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
     }
     const receivers = await from.device.db.MessageReceiver.read.byMessageId(stored.record.id)
     const statuses = new Map(receivers.map(receiver => [receiver.contactId || receiver.email, readStatus(receiver)]))
+    // What has never come to its author, they can pass on to nobody: that is waited for, and then fails.
+    const isIncomplete = quotes !== null && find(from, quotes).some(({ lacks }) => lacks.length > 0)
     for (const address of mails) {
       const status = statuses.get(address)
       if (status === Status.Unknown) continue
+      if (status === Status.Failed && !letter.isStopped && !isIncomplete)
+        faults.push(`mail: ${mark} of ${from.name} reads "${status}", and nobody has stopped it`)
       if ((status === Status.Delivered) !== sent.length > 0 && !letter.isStopped)
         faults.push(`mail: ${mark} of ${from.name} reads "${status}", and was ${sent.length ? '' : 'not '}mailed`)
     }
-    // What has never come to its author, they can pass on to nobody: that is waited for, and then fails.
-    const isIncomplete = quotes !== null && find(from, quotes).some(({ lacks }) => lacks.length > 0)
     for (const userId of to) {
       const receiver = people.findPerson(userId)
       if (receiver.isLiar) continue

@@ -121,6 +121,8 @@ export class People {
   hasTakenDays = false
   /** "Mark person": whoever has deleted it on one of their devices. */
   readonly deleted = new Set<string>()
+  /** "Mark person": on which device somebody has read it. */
+  readonly read = new Map<string, Player>()
   /** The same by device, once it is done there. */
   readonly goneFrom = new Set<string>()
   /** "Mark receiver" of what has read "Not delivered" on a device of its author, until somebody tries it again. */
