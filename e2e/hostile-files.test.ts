@@ -4,7 +4,8 @@ import { setUpApp } from './harness.ts'
 import { findHeldUp } from './hostile-files.ts'
 import { outcomeOf } from './waiting.ts'
 
-const app = setUpApp()
+/** In a browser of its own: a larger page that another file has left would hide what this one takes. */
+const app = setUpApp('--no-first-run')
 
 test('no file that somebody sends holds up the page, where it is shown, opened or passed on', {
   timeout: 360_000,

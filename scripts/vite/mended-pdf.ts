@@ -142,7 +142,8 @@ export const passingPaths = () =>
     }
     function makePathFromDrawOPS(data, path = new Path2D()) {`,
     'constructPath(opIdx, op, data, minMax) {': `isPlain(op) {
-      if (this.pendingClip) return false;
+      // Patterns and letters keep theirs: the next time it may be drawn in another way.
+      if (this.pendingClip || this._pathCache instanceof Map) return false;
       if (op === OPS.fill || op === OPS.eoFill) return !this.current.patternFill;
       if (op !== OPS.stroke || typeof this.current.strokeColor !== 'string') return false;
       const [scaleX, scaleY] = this.getScaleForStroking();

@@ -360,6 +360,20 @@ test.each([
   await task.destroy()
 })
 
+test('a hatch is drawn in small and large areas, and in any size', async () => {
+  const tile = '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 3 2]/XStep 3/YStep 2/Resources<<>>'
+  const hatch = stream(tile, '.6 w 0 1 m 3 1 l S ')
+  const data = drawing('/Pattern cs /P scn 0 0 1 1 re f 0 0 9 9 re f ', '/Pattern<</P 5 0 R>>', hatch)
+  const task = getDocument({ data, verbosity: 0 })
+  const document = await task.promise
+  const page = await document.getPage(1)
+  for (const scale of [2.1, 1.1]) {
+    const { canvas } = (document.canvasFactory as CanvasFactory).create(20, 20)
+    await page.render({ canvas, viewport: page.getViewport({ scale }) }).promise // keeps the page, as zooming does
+  }
+  await task.destroy()
+})
+
 /** Lets through what lies left of this place. */
 const maskUntil = (x: number, number: number) => [
   Buffer.from(`<</SMask<</S/Luminosity/G ${number + 1} 0 R>>>>`),

@@ -60,6 +60,21 @@ it('a list that the back end can’t give is asked for less and less often', asy
   expect(ask.mock.calls.length).toBeLessThan(20)
 })
 
+it('the first list counts until a newer one is here', async () => {
+  const session = await device.signIn(root, 'clara')
+  const devicesStore = session.devicesStore!
+  await vi.waitUntil(() => session.oRegisteredToSocket && !devicesStore.oProcessing, 5000)
+  devicesStore.setListedDevices([])
+  const { getDevices } = RestApi
+  vi.spyOn(RestApi, 'getDevices')
+    .mockImplementationOnce(getDevices)
+    .mockReturnValueOnce(new Promise<never>(() => {}))
+  const first = devicesStore.getDevices()
+  void devicesStore.getDevices()
+  await first
+  expect(deviceIds(session)).toContain(Environment.deviceId)
+})
+
 it('a mailed code confirms a change; a wrong one leaves its step open', async () => {
   const [phone, desk] = ['Phone', 'Desk'].map(name => describeDevice({ browserName: null, name }))
   for (const app of [phone, desk]) await device.server.getToken('clara', app)

@@ -118,7 +118,8 @@ export class DevicesStore extends BaseStore {
     clearTimeout(this.listTimer)
     const run = ++this.listRun
     const result = await this.process(() => RestApi.getDevices(this.restData))
-    if (run !== this.listRun) return // a newer list is on its way
+    // A newer list is on its way. While there is none this one counts: a start would go on without any.
+    if (run !== this.listRun && (!result.success || this.oDevices.size)) return
     if (result.success) return this.setListedDevices(result.data.map(Adapters.Rest.getAdaptedDevice))
     if (!failures) this.report(result)
     const { delayMs, jitterMs } = SOCKET_REGISTRATION_RETRY
