@@ -19,43 +19,6 @@ function read(content: string | Element): string {
   return text
 }
 
-/** The letters of its only line as they stand, from left to right. */
-function readOrder(content: string | Element, className: string): string {
-  const place = document.body.appendChild(document.createElement('div'))
-  place.className = className
-  place.style.cssText = 'width: max-content; white-space: pre'
-  if (typeof content === 'string') place.innerHTML = content
-  else place.append(content)
-  const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT)
-  const range = document.createRange()
-  const letters: { letter: string; left: number }[] = []
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text
-    for (const { 0: letter, index } of text.data.matchAll(/[^\s\u200e\u200f\u202a-\u202c]/g)) {
-      range.setStart(text, index)
-      range.setEnd(text, index + 1)
-      letters.push({ letter, left: range.getBoundingClientRect().left })
-    }
-  }
-  place.remove()
-  return letters
-    .sort((a, b) => a.left - b.left)
-    .map(({ letter }) => letter)
-    .join('')
-}
-
-/** As its writer sees it, in a chat, in a field into which it is copied, and in a mail. */
-async function readOrders(html: string) {
-  const copy = document.createElement('p')
-  copy.textContent = toPlainText(await createContentElement(html))
-  return {
-    written: readOrder(html, 'letter'),
-    shown: readOrder(await createContentElement(html), 'letter'),
-    copied: readOrder(copy, 'letter'),
-    mailed: readOrder((await serializeStored(html, async () => null)).html, ''),
-  }
-}
-
 const PAGES = [
   { background: 'white', color: 'black', soft: '#666', fill: '#ededed' },
   { background: 'black', color: 'white', soft: '#999', fill: '#2b2b2b' },
@@ -147,7 +110,6 @@ const reading = {
   createContentElement,
   findSeen,
   onPage: read,
-  readOrders,
   show,
   showTiles,
   asPdf: async (html: string) => toBase64(new Uint8Array(await (await createPdf(html)).arrayBuffer())),

@@ -426,52 +426,6 @@ test.each([
   expect(mail).not.toMatch(/object|rp>|bdo|x:y|\drem/)
 })
 
-/** Also with names, doses and numbers that other programs set apart. */
-const MIXED = [
-  '<p>Herr سليم, 5-10 mg (1 - 0 - 2), Tel. +49 30 123-45.</p>',
-  '<p>נטילה 2.5 mg Ramipril במקום Bisoprolol 5-10 mg.</p>',
-  '<p>Ramipril במקום Bisoprolol</p>',
-  '<p>Herr <bdi>سليم</bdi>, 5 mg</p>',
-  '<p><bdi>سليم</bdi> kommt am 5.3.</p>',
-  '<p><bdi>سليم</bdi> 5, <bdi>سلمى</bdi> 50</p>',
-  '<p><bdi>سليم</bdi> <bdi>+49 30 123</bdi></p>',
-  '<p>Siehe „<bdi>סלים</bdi>“ (5 mg)</p>',
-  '<p>CT של <bdi>5</bdi> mg</p>',
-  '<p>Ramipril <bdi dir="rtl">1 - 0 - 2</bdi> daily</p>',
-  '<p><bdi>Ramipril</bdi> במקום Bisoprolol</p>',
-  '<p dir="ltr">נטילה <bdi>5 mg</bdi>.</p>',
-  '<p dir="rtl">1 - 0 - 2</p>',
-  '<p dir="rtl">5–10</p>',
-  '<p dir="rtl">CT של 5 mg</p>',
-  '<p dir="rtl">الهاتف <span dir="ltr">+49 30 123-45</span>.</p>',
-  '<p dir="rtl">الجرعة <span dir="ltr">5-10 mg</span> يوميا</p>',
-  '<p dir="rtl">الجرعة <span dir="ltr">1 - 0 - 2</span> يوميا</p>',
-  '<p dir="rtl">أعط <bdi>Ramipril</bdi> <bdi>5 mg</bdi> بدلا من <bdi>Bisoprolol</bdi> <bdi>10 mg</bdi></p>',
-  '<p dir="rtl">استبدل <bdi>Ramipril</bdi> ← <bdi>Bisoprolol</bdi></p>',
-  '<p dir="rtl">(<bdi>Ramipril</bdi>) 5, (<bdi>Bisoprolol</bdi>) 10 יום</p>',
-  '<p dir="rtl">בדיקת <span dir="ltr">HIV-</span></p>',
-  '<p dir="rtl">ראה <a dir="ltr" href="https://example.org/a-5/">https://example.org/a-5/</a>, 5</p>',
-]
-/** Of the other direction, and with letters that make it look like honest ones. */
-const TURNED = [
-  '<p dir="rtl"><bdi>5 mg</bdi> not <bdi>50 mg</bdi></p>',
-  '<p><span dir="rtl"><bdi>5 mg</bdi> not <bdi>50 mg</bdi></span></p>',
-  '<p dir="rtl">5 mg not 50 mg</p>',
-  ...['א', '؟', 'ـ'].map(letter => `<p dir="rtl">${letter} <bdi>5 mg</bdi> not <bdi>50 mg</bdi></p>`),
-  '<p>א <ruby>5 mg</ruby> not <img alt="50 mg"></p>',
-  '<div dir="rtl"><ul>CT של 5 mg not 50</ul></div>',
-  '<ul><li dir="rtl">㎎ של 5 mg</li></ul>',
-]
-
-test('a line is copied and mailed in the order in which it is read, which is that of its writer', async () => {
-  const read = (lines: string[]) => outcomeOf(page.evaluate(lines => Promise.all(lines.map(reading.readOrders)), lines))
-  const honest = await read(MIXED)
-  expect(honest).toEqual(honest.map(({ written }) => ({ written, shown: written, copied: written, mailed: written })))
-  const turned = await read(TURNED)
-  expect(turned).toEqual(turned.map(({ written, shown }) => ({ written, shown, copied: shown, mailed: shown })))
-  expect(turned.slice(0, 3).map(({ shown }) => shown)).toEqual(Array(3).fill('5mgnot50mg'))
-})
-
 test('a received text is read on a light page and on a dark one', async () => {
   const html =
     '<p style="color: rgb(0, 0, 0)">a<i style="color: white">b</i><b style="color: rgb(250, 0, 0)">c</b></p>' +

@@ -1,6 +1,6 @@
 import { AttachmentType } from 'src/core/media/file-types'
 import { Flow, getFlow } from 'src/core/html/flow'
-import { keepNumbers, removeTurns, settleOrder } from 'src/core/html/number-order'
+import { keepNumbers, markParts, removeTurns } from 'src/core/html/number-order'
 import { readLook } from 'src/core/html/plain-text'
 import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
 import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/records/message-enums'
@@ -45,15 +45,15 @@ function followsInLine(node: Node): boolean {
 
 /** A number that changes its look halfway is still one number. */
 const goesOn = (text: string, { nodeValue, parentElement }: Node): boolean =>
-  /\d[.,]?$/.test(text) && (/^(SUP|SUB)$/.test(parentElement?.tagName ?? '') || /^[\d.,]/.test(nodeValue!))
+  /[\u200e\u200f]$/.test(text) ||
+  (/\d[.,]?$/.test(text) && (/^(SUP|SUB)$/.test(parentElement?.tagName ?? '') || /^[\d.,]/.test(nodeValue!)))
 
 /** The text outside links. The parsed document is inert: nothing in it runs or loads. */
 function collectText(html: string): string {
   const parsed = new DOMParser().parseFromString(html, 'text/html')
   writeOutSymbols(parsed.body, TYPED_CODES)
   keepNumbers(parsed.body)
-  settleOrder(parsed.body)
-  const nodes = parsed.createTreeWalker(parsed.body, NodeFilter.SHOW_TEXT)
+  const nodes = parsed.createTreeWalker(markParts(parsed.body), NodeFilter.SHOW_TEXT)
   let text = ''
   while (text.length < SUMMARY_TEXT_LENGTH && nodes.nextNode()) {
     const node = nodes.currentNode

@@ -1,4 +1,4 @@
-import { getTextDirection, type TextDirection } from '../language/reading-direction'
+import { getTextDirection } from '../language/reading-direction'
 import { isInline } from './flow'
 
 /** They turn the order of any letters around: 12 mg would be read as 21. */
@@ -21,14 +21,8 @@ function getPart(node: Node): Element | null {
   return part && isInline(part) ? part : null
 }
 
-/** One by one: it may have more in it than a call takes. */
-function unwrap(element: Element) {
-  while (element.firstChild) element.before(element.firstChild)
-  element.remove()
-}
-
 function release(part: Element) {
-  if (part.localName === 'bdi') unwrap(part)
+  if (part.localName === 'bdi') part.replaceWith(...part.childNodes)
   else part.removeAttribute('dir')
 }
 
@@ -51,13 +45,6 @@ export function readLines(root: Element): Node[][] {
     lines.at(-1)!.push(node)
   }
   return lines
-}
-
-/** What the line stands in. */
-function findBlock([first]: readonly Node[], root: Element): Element {
-  let block = first.parentElement!
-  while (block !== root && isInline(block)) block = block.parentElement!
-  return block
 }
 
 const readText = (node: Node) => node.nodeValue ?? ''
@@ -147,130 +134,36 @@ export function keepNumbers(root: Element) {
   }
 }
 
-const SIGNS: Readonly<Record<TextDirection, string>> = { ltr: '\u200e', rtl: '\u200f' }
-
-const readOwnDirection = (element: Element) =>
-  /^(ltr|rtl)$/i.exec(element.getAttribute('dir') ?? '')?.[0].toLowerCase() as TextDirection | undefined
-
-/** Letters that are written from the left are read from there, whatever is said of them. */
-function readDirection(element: Element): TextDirection {
-  const text = element.textContent
-  const own = readOwnDirection(element)
-  return own && (FROM_RIGHT.test(text) || !/\p{L}/u.test(text)) ? own : getTextDirection(text)
+/** In a line from the right, numbers before its first letter change places where blanks stand between them. */
+function startsWithNumbers(line: string): boolean {
+  const [start] = line.split(/\p{L}/u, 1)
+  return start.split(/\s+/).filter(part => /\p{Nd}/u.test(part)).length > 1
 }
 
 const isNumber = (text: string) => /^\s*\p{Nd}[\p{Nd}.,]*\s*$/u.test(text)
-const startsWithoutLetter = (text: string) => /^\s*[^\p{L}\p{M}\s]/u.test(text)
-const endsWithSign = (text: string) => /[^\p{L}\p{M}\p{N}\s]\s*$/u.test(text)
-
-/** All scripts that are written from the right, and marks. */
-const MAYBE_MIXED =
-  /[\u0590-\u08ff\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u
-/** At whatever side its line begins, it reads the same. */
-const isSteady = (text: string) =>
-  !MAYBE_MIXED.test(text) &&
-  (/^\s*\p{Nd}+([.,:/-]\p{Nd}+)*\s*$/u.test(text) || /^\s*\p{L}([^]*[\p{L}\p{M}\p{Nd}])?\s*$/u.test(text))
-
-/** Any program finds the same direction in it. */
-const PLAIN_START =
-  /^[\s!-@[-`{-~]*(?=[\p{L}\u200e\u200f])[\p{Script=Latin}\p{Script=Arabic}\p{Script=Hebrew}\u200e\u200f]/u
-
-/** The first letter or digit from each text on. */
-function findNext(texts: readonly Text[]): string[] {
-  const next: string[] = []
-  for (let i = texts.length - 1; i >= 0; i--) next[i] = /[\p{L}\p{Nd}]/u.exec(texts[i].data)?.[0] ?? next[i + 1]
-  return next
-}
-
-/** The closest part around both; null where that is the line. */
-function findCommon(one: Element | null, other: Element | null): Element | null {
-  let common = one
-  while (common && !(other && common.contains(other))) common = getPart(common)
-  return common
-}
-
-/** Marks keep each part, and what stands beside it, where they are when nothing sets it apart. */
-function markLine(texts: readonly Text[], base: TextDirection, read: (part: Element) => TextDirection) {
-  const next = findNext(texts)
-  /** Of the letter or mark before. */
-  let last = base
-  let before: Element | null = null
-  for (let i = 0; i <= texts.length; i++) {
-    const part = i < texts.length ? getPart(texts[i]) : null
-    if (part !== before) {
-      const common = findCommon(before, part)
-      const around = common ? read(common) : base
-      if (before && before !== common && endsWithSign(texts[i - 1].data)) {
-        const own = read(before)
-        if (own !== around || own !== last) texts[i - 1].data += SIGNS[own]
-        last = own
-      }
-      let marks = ''
-      if (last !== around && next[i] && (/\p{Nd}/u.test(next[i]) || getTextDirection(next[i]) !== around)) {
-        marks = SIGNS[around]
-        last = around
-      }
-      if (part && part !== common && read(part) !== around) {
-        const text = part.textContent
-        if (startsWithoutLetter(text) && !isNumber(text)) {
-          last = read(part)
-          marks += SIGNS[last]
-        }
-      }
-      if (marks) texts[i].data = marks + texts[i].data
-      before = part
-    }
-    const letter = i < texts.length && /\p{L}(?=\P{L}*$)/u.exec(texts[i].data)
-    if (letter) last = getTextDirection(letter[0])
-  }
-  const text = joinTexts(texts)
-  const isClear = getTextDirection(text) === base && PLAIN_START.test(text)
-  if (!isClear && !isSteady(text)) texts[0].data = SIGNS[base] + texts[0].data
-}
-
-const keepsLines = (line: readonly Node[]) =>
-  line.some(node => readText(node).includes('\n') && node.parentElement!.closest('pre, [style*="white-space" i]'))
-
-/** It stays where its author has put it. */
-function turnLeft(block: HTMLElement) {
-  block.removeAttribute('dir')
-  for (const table of block.querySelectorAll('table')) table.dir ||= 'rtl'
-  if (block.localName !== 'li' && !block.hasAttribute('align')) block.style.textAlign ||= 'right'
-}
 
 /**
- * What is set apart in a line has its place on a page only: a copy, a list and some mail programs have the text without it.
- * Afterwards the text itself says its order, by marks where it needs any.
+ * A text without elements has only marks to keep ".5 mg" from being read as "5. mg" among letters that are written from
+ * the right. Answers a copy where it needs any.
  */
-export function settleOrder(root: Element) {
-  // Browsers set these apart, too. Nobody writes notes above words in such a text.
-  if (MAYBE_MIXED.test(root.textContent)) {
-    for (const word of root.querySelectorAll('ruby, rp, rt')) unwrap(word)
-    for (const picture of root.querySelectorAll<HTMLImageElement>('img:not([src])')) picture.replaceWith(picture.alt)
-  }
-  if (!root.querySelector(PARTS)) return
-  const directions = new Map<Element, TextDirection>()
-  const read = (element: Element) => {
-    const direction = directions.get(element) ?? readDirection(element)
-    directions.set(element, direction)
-    return direction
-  }
-  for (const line of readLines(root)) {
-    const texts = line.filter(node => readText(node).trim()) as Text[]
-    if (!texts.length) continue
-    const block = findBlock(line, root) as HTMLElement
-    const own = readOwnDirection(block)
-    // Each line of it finds its own.
-    if (!own || keepsLines(line)) block.removeAttribute('dir')
-    else if (own !== read(block)) turnLeft(block)
-    const parts = texts.map(getPart)
-    if (block.hasAttribute('dir')) markLine(texts, own!, read)
-    else if (parts.some(Boolean)) {
-      const isWhole = parts.every(part => part === parts[0])
-      markLine(texts, isWhole ? read(parts[0]!) : getTextDirection(joinTexts(texts.filter((_, i) => !parts[i]))), read)
+export function markParts(root: Element): Element {
+  const isMixed = FROM_RIGHT.test(root.textContent)
+  if (!root.querySelector(isMixed ? PARTS : '[dir="rtl" i]')) return root
+  const marked = root.cloneNode(true) as Element
+  for (const part of marked.querySelectorAll(PARTS)) {
+    const text = part.textContent
+    const dir = /^(ltr|rtl)$/i.exec(part.getAttribute('dir') ?? '')?.[0].toLowerCase() ?? getTextDirection(text)
+    const mark = dir === 'rtl' ? '\u200f' : '\u200e'
+    if (!isInline(part)) {
+      const isLine = Array.from(part.children).every(isInline)
+      const isTurned = FROM_RIGHT.test(text) || (dir === 'rtl' && startsWithNumbers(text))
+      if (isLine && isTurned && getTextDirection(text) !== dir) part.prepend(mark)
+    } else if (!isNumber(text)) {
+      if (/^\s*[^\p{L}\p{M}\s]/u.test(text)) part.prepend(mark)
+      if (/[^\p{L}\p{M}\p{N}\s]\s*$/u.test(text)) part.append(mark)
     }
   }
-  for (const part of root.querySelectorAll(PARTS)) if (isInline(part)) release(part)
+  return marked
 }
 
 /**
@@ -279,7 +172,7 @@ export function settleOrder(root: Element) {
  * between marks: a plan such as "1 - 0 - 2" keeps its order, too.
  */
 export function writeDirections(root: Element) {
-  const dirs = new Map<Element, TextDirection>([[root, 'ltr']])
+  const dirs = new Map<Element, CanvasDirection>([[root, 'ltr']])
   const lines = readLines(root).flatMap(line => {
     // Browsers don't ask what is set apart.
     const decisive = line.filter(node => !getPart(node))
@@ -296,7 +189,8 @@ export function writeDirections(root: Element) {
       element.setAttribute('dir', dir)
   }
   for (const { line, dir } of lines) {
-    const block = findBlock(line, root)
+    let block = line[0].parentElement!
+    while (block !== root && isInline(block)) block = block.parentElement!
     // Its author's choice holds in the app, too.
     if (block.hasAttribute('dir') || (block.closest<HTMLElement>('[dir]')?.dir ?? 'ltr') === dir) continue
     leaveParts(line[0], block).before(dir === 'rtl' ? '\u202b' : '\u202a')

@@ -1,4 +1,5 @@
 import { Flow, getFlow, getHeight, getStyle, hasLine, STRUCK } from './flow'
+import { markParts } from './number-order'
 import { readSpan } from './table-spans'
 
 const LEVEL = '0123456789+-=()'
@@ -31,12 +32,11 @@ function getLooks(element: Element): Look[] {
 
 /** What a text says by its look: 10⁵ isn't 105, and a struck dose isn't to be taken. */
 export function readLook(node: Node): string {
-  const [, before, own, behind] = /^([\u200e\u200f]*)([^]*?)([\u200e\u200f]*)$/.exec(node.nodeValue ?? '')!
-  let text = own
+  let text = node.nodeValue ?? ''
   for (let element = node.parentElement; element && text.trim(); element = element.parentElement) {
     for (const look of getLooks(element)) text = LOOKS[look](text)
   }
-  return before + text + behind
+  return text
 }
 
 /** For how many more rows each column of a table is taken by a cell that began further up. */
@@ -130,6 +130,6 @@ const keepsBlanks = (element: Element) =>
 /** With its lines and columns, which the page only draws. */
 export function toPlainText(root: Element): string {
   const reader = new Reader()
-  reader.read(root, false)
+  reader.read(markParts(root), false)
   return reader.text
 }

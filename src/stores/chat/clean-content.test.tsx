@@ -193,7 +193,7 @@ it.each([
 
 it('no part of a text changes its place where all letters are written from the left', async () => {
   const element = await createContentElement('Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily')
-  expect(element.innerHTML).toBe('Take <span>2 1 mg </span>× daily')
+  expect(element.innerHTML).toBe('Take <span>2 <bdi>1 mg </bdi></span>× daily')
 })
 
 it.each([
@@ -207,25 +207,16 @@ it.each([
   ['a dose alone in its line', '<p dir="rtl">1 - 0 - 2</p>', '\u200f1 - 0 - 2'],
   ['a line from the right', '<p dir="rtl">CT של 5 mg</p>', '\u200fCT של 5 mg'],
   ['a number alone', '<p dir="rtl">נטילה <span dir="ltr">2.5</span> מ"ג</p>', 'נטילה 2.5 מ"ג'],
-  ['a name', '<p>Herr <bdi>سليم</bdi> kommt</p>', 'Herr سليم kommt'],
-  ['a name before a dose', '<p>Herr <bdi>سليم</bdi>, 5 mg</p>', 'Herr سليم\u200e, 5 mg'],
   ['letters from the left', '<p>Take <span dir="ltr">.5 mg</span></p>', 'Take .5 mg'],
-])('%s has its order in the text itself: %s', async (_, html, text) => {
+])('%s reads as its writer sees it, also where it is copied', async (_, html, text) => {
   const element = await createContentElement(html)
-  expect([element.textContent, toPlainText(element)]).toEqual([text.replace('\n', ''), text])
-  expect(element.querySelector('bdi, span[dir]')).toBe(null)
-})
-
-it('a number is raised also behind a mark', async () => {
-  const element = await createContentElement('<p dir="rtl"><sup>1</sup> CT של</p>')
-  expect(toPlainText(element)).toBe('\u200f¹ CT של')
+  expect([element.innerHTML, toPlainText(element)]).toEqual([html, text])
 })
 
 it('no part of a number is set apart from the others', async () => {
-  const element = await createContentElement(
-    '<p dir="rtl"><bdi>2</bdi><span dir="ltr">1</span><bdi></bdi>3 <span dir="ltr">+49 30</span> <bdi>5 - 10</bdi></p>',
-  )
-  expect(toPlainText(element)).toBe('\u200f213 \u200e+49 30 \u200f\u200e5 - 10')
+  const write = (number: string) => `<p dir="rtl">${number} <span dir="ltr">+49 30</span> <bdi>5 - 10</bdi></p>`
+  const element = await createContentElement(write('<bdi>2</bdi><span dir="ltr">1</span><bdi></bdi>3'))
+  expect(element.innerHTML).toBe(write('2<span>1</span>3'))
 })
 
 it('a number to call stays in its link; what could do harm leads nowhere', async () => {

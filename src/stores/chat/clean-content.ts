@@ -2,7 +2,6 @@ import type { DOMPurify } from 'dompurify'
 import { fromBase64 } from 'src/core/bytes/base64'
 import { Flow, getFlow, getHeight, isBlockName } from 'src/core/html/flow'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
-import { settleOrder } from 'src/core/html/number-order'
 import { makeReadable } from 'src/core/html/readable'
 import { TYPED_CODES, writeOutSymbols } from 'src/core/html/symbol-fonts'
 import { partCells } from 'src/core/html/table-spans'
@@ -213,7 +212,6 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
   await moveInParts(source, element, part =>
     isHarmless(part) ? part : (purifier.sanitize(part, RULES)?.firstElementChild ?? null),
   )
-  settleOrder(element)
   partCells(element)
   // Last: nothing takes away what it has written, or changes what it has judged.
   await makeReadable(element)

@@ -28,7 +28,8 @@ export const getDraftText = (html: string): string => readDraft(parseHtml(html))
 
 /**
  * Where tables begin, for their author and for all readers: without a letter from the right at the left, whatever the
- * author's language, else "1 | 0 | 2" would read as "2 | 0 | 1". Null before anything is written: they stay where they are.
+ * author's language, else "1 | 0 | 2" would read as "2 | 0 | 1". Without any text they stay
+ * where the composer begins: null.
  */
 export function getTableDirection(draft: Element): TextDirection | null {
   const text = readDraft(draft)

@@ -2,7 +2,6 @@ import { Environment } from 'src/core/environment/environment'
 import { getHeight, hasLine, isBlockName, STRUCK } from 'src/core/html/flow'
 import { LINE_BREAK, writeLines } from 'src/core/html/lines'
 import { keepMeaning, parseContent, removeHidden } from 'src/core/html/meaning'
-import { settleOrder } from 'src/core/html/number-order'
 import { toPlainText } from 'src/core/html/plain-text'
 import { applyStyleSheets } from 'src/core/html/style-sheets'
 import { writeOutSymbols } from 'src/core/html/symbol-fonts'
@@ -214,10 +213,8 @@ export async function cleanPastedHtml(html: string): Promise<PastedText> {
   // Some pages keep numbers apart by nothing but an empty picture.
   for (const picture of root.querySelectorAll('img')) if (!picture.alt) picture.before(' ')
   removeHidden(root)
-  if ([...root.querySelectorAll('table')].some(isTooLarge)) {
-    settleOrder(root)
+  if ([...root.querySelectorAll('table')].some(isTooLarge))
     return { html: markUpText(toPlainText(root)), pictures: [], isFlat: true }
-  }
   const pictures: PastedPicture[] = []
   for (const picture of root.querySelectorAll('img')) {
     const { src, alt } = picture
