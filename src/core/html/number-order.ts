@@ -114,16 +114,25 @@ function leaveParts(node: Node, other: Node): ChildNode {
   return place
 }
 
+/** It stays at the side where its author has put it. */
+function turnLeft(block: HTMLElement) {
+  block.removeAttribute('dir')
+  if (block.localName !== 'li' && !block.hasAttribute('align')) block.style.textAlign ||= 'right'
+}
+
 /** Numbers are read in the order in which they are copied, listed and found. */
 export function keepNumbers(root: Element) {
   if (!root.querySelector(`${PARTS}, img, rt`)) return
-  for (const part of root.querySelectorAll(PARTS)) {
-    if (!isInline(part)) continue
+  for (const part of root.querySelectorAll<HTMLElement>(PARTS)) {
     const text = part.textContent
     const inner = part.querySelector(`${PARTS}, img`)
     // Only letters that are written from the right have a use for parts in that order.
-    const isTurned = /^rtl$/i.test(part.getAttribute('dir') ?? '') && inner && inner.textContent !== text
-    if (!text || (isTurned && !FROM_RIGHT.test(text))) release(part)
+    const isTurned =
+      /^rtl$/i.test(part.getAttribute('dir') ?? '') && inner && inner.textContent !== text && !FROM_RIGHT.test(text)
+    if (isInline(part)) {
+      if (!text || isTurned) release(part)
+    } else if (isTurned && /\p{L}/u.test(text) && !startsWithNumbers(text) && !part.querySelector('td, th'))
+      turnLeft(part)
   }
   for (const line of readLines(root)) {
     if (line.length < 2) continue

@@ -191,9 +191,22 @@ it.each([
   expect(toPlainText(await createContentElement(html))).toBe(text)
 })
 
-it('no part of a text changes its place where all letters are written from the left', async () => {
-  const element = await createContentElement('Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily')
-  expect(element.innerHTML).toBe('Take <span>2 <bdi>1 mg </bdi></span>× daily')
+it.each([
+  ['Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily', 'Take <span>2 <bdi>1 mg </bdi></span>× daily'],
+  [
+    '<p dir="rtl"><bdi>5 mg</bdi> not <bdi>50 mg</bdi></p>',
+    '<p style="text-align: right;"><bdi>5 mg</bdi> not <bdi>50 mg</bdi></p>',
+  ],
+])('no part of a text changes its place where all letters are written from the left: %s', async (html, expected) => {
+  expect((await createContentElement(html)).innerHTML).toBe(expected)
+})
+
+it.each([
+  '<p dir="rtl"><bdi>5 mg</bdi> ולא <bdi>50 mg</bdi></p>',
+  '<p dir="rtl">1 - 0 - 2 <bdi>mg</bdi></p>',
+  '<table dir="rtl"><tbody><tr><td><bdi>Ramipril</bdi></td><td>1</td><td>0</td></tr></tbody></table>',
+])('what is written from the right, plans and the columns of a table stay where they are: %s', async html => {
+  expect((await createContentElement(html)).innerHTML).toBe(html)
 })
 
 it.each([
