@@ -369,7 +369,8 @@ test('a hatch is drawn in small and large areas, and in any size', async () => {
   const page = await document.getPage(1)
   for (const scale of [2.1, 1.1]) {
     const { canvas } = (document.canvasFactory as CanvasFactory).create(20, 20)
-    await page.render({ canvas, viewport: page.getViewport({ scale }) }).promise // keeps the page, as zooming does
+    const drawing = page.render({ canvas, viewport: page.getViewport({ scale }) }) // keeps the page, as zooming does
+    await expect(drawing.promise).resolves.toBeUndefined()
   }
   await task.destroy()
 })
