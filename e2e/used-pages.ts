@@ -138,11 +138,15 @@ export class UsedPages {
 
   /** With the app as it starts, where `isAsNew`, or else with nothing: a third of what a new page costs is saved. */
   async take(options: BrowserContextOptions, isAsNew: boolean): Promise<Device | undefined> {
-    const place = this.spare.findIndex(used => used.key === keyOf(options) && used.isAsNew === isAsNew)
-    const [used] = place < 0 ? [] : this.spare.splice(place, 1)
+    const alike = this.spare.filter(({ key }) => key === keyOf(options))
+    const fitting = alike.filter(used => used.isAsNew === isAsNew)
+    // One that is as new is worth more where the next test wants it so.
+    const [used] = fitting.length || isAsNew ? fitting : alike.slice(1)
     if (!used) return
+    this.spare.splice(this.spare.indexOf(used), 1)
     try {
-      if (isAsNew) await inside.keepOffline(used.device.page, false)
+      if (used.isAsNew) await inside.keepOffline(used.device.page, false)
+      if (used.isAsNew && !isAsNew) await empty(used)
       this.taken.set(used.device, used)
       return used.device
     } catch {
