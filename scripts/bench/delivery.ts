@@ -17,7 +17,7 @@ declare const speed: LinkSpeed
 const MB = 1_000_000
 const PIECE = 100 * 1024 * 1024
 const SEGMENT = 1024 * 1024
-const ROUNDS = 7
+const ROUNDS = 15
 const LIMIT_MS = 1_800_000
 
 const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('hex')
@@ -122,18 +122,19 @@ async function openBareChannel(devices: BrowserContext[]) {
   }
 }
 
-/** A file of 200 MB from one person into the other's storage, against a bare channel before and after it. */
+/** A file of 100 MB from one person into the other's storage, against a bare channel before and after it. */
 const measureShare = () =>
   withPeople(async ({ devices, deliver }) => {
     const bare = await openBareChannel(devices)
     const shares: number[] = []
-    const size = 200 * MB
+    const size = 100 * MB
     await bare.measure(10)
+    let before = await bare.measure(50)
     for (let round = 0; round < ROUNDS; round++) {
-      const before = await bare.measure(100)
       const time = await deliver(size + round)
-      const after = await bare.measure(100)
-      shares.push((((before + after) / 200) * (size / SEGMENT)) / time)
+      const after = await bare.measure(50)
+      shares.push((((before + after) / 100) * (size / SEGMENT)) / time)
+      before = after
     }
     bare.close()
     return { value: median(shares), unit: 'share' }
