@@ -37,6 +37,11 @@ const parts: Rolldown.CodeSplittingGroup[] = [
   // anything: by then the files of this one may be gone.
   { name: 'forms', test: /src\/(components|stores)\/((auth|links|settings)\/|restarts\.ts)/, priority: 1 },
   { name: 'session', test: /src\/(panels\/Private\/Private|stores\/session\/session-store)\.ts/ },
+  // What each session fetches as soon as it has nothing else to do.
+  {
+    name: 'panels',
+    test: /src\/panels\/(ViewerUiPanel\/ViewerUiPanel|CallerBoardUiPanel\/CallerBoardUiPanel|ActiveCallUiPanel\/ActiveCall)\.ts/,
+  },
 ]
 
 /** What takes a good half minute or more: begun last, it would run alone at the end. */

@@ -32,7 +32,7 @@ test('a network that is gone while the form is first touched keeps nobody out, n
   await page.locator('#menu').getByText('Language').first().waitFor()
   await page.getByRole('button', { name: 'Menu' }).click()
   // The app fetches the viewer once it can read files. The test's own limit counts: this includes the sign-in.
-  const viewer = page.waitForRequest(/ViewerUiPanel/, { timeout: 0 })
+  const viewer = page.waitForRequest(/\/panels-/, { timeout: 0 })
   await app.signIn(page, 'anna')
   await expect.poll(() => inside.readUsers(page)).toEqual([app.idOf('anna')])
   expect(errors.filter(error => !NO_NETWORK.test(error))).toEqual([])

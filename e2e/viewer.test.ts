@@ -185,7 +185,7 @@ test('before somebody signs in, nothing of the viewer is fetched; without a grap
   await page.goto('/')
   await page.locator('input[name=name]').fill('anna')
   await page.waitForLoadState('networkidle')
-  const ofViewer = () => asked.filter(url => /\/assets\/(Viewer|viewer-board|pdf-|PdfView)/.test(url))
+  const ofViewer = () => asked.filter(url => /\/assets\/(panels|Viewer|viewer-board|pdf-|PdfView)/.test(url))
   expect(ofViewer()).toEqual([])
   await app.signIn(page, 'anna')
   await expect.poll(() => ofViewer().length).toBeGreaterThan(0)
