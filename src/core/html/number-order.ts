@@ -124,6 +124,8 @@ function turnLeft(block: HTMLElement) {
 export function keepNumbers(root: Element) {
   if (!root.querySelector(`${PARTS}, img, rt`)) return
   for (const part of root.querySelectorAll<HTMLElement>(PARTS)) {
+    // What holds blocks leaves the order to them.
+    if (!isInline(part) && !Array.from(part.children).every(isInline)) continue
     const text = part.textContent
     const inner = part.querySelector(`${PARTS}, img`)
     // Only letters that are written from the right have a use for parts in that order.
@@ -144,10 +146,8 @@ export function keepNumbers(root: Element) {
 }
 
 /** In a line from the right, numbers before its first letter change places where blanks stand between them. */
-function startsWithNumbers(line: string): boolean {
-  const [start] = line.split(/\p{L}/u, 1)
-  return start.split(/\s+/).filter(part => /\p{Nd}/u.test(part)).length > 1
-}
+const STARTS_WITH_NUMBERS = /^[^\p{L}\p{Nd}]*\p{Nd}[^\p{L}\s]*\s[^\p{L}\p{Nd}]*\p{Nd}/u
+const startsWithNumbers = (line: string) => STARTS_WITH_NUMBERS.test(line)
 
 const isNumber = (text: string) => /^\s*\p{Nd}[\p{Nd}.,]*\s*$/u.test(text)
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { keepNumbers } from './number-order'
 import { keepNumbersWhole } from './whole-numbers'
 
 const TABLE = '<table><tbody><tr><td>'
@@ -82,5 +83,13 @@ test('a row of digits without an end holds nothing up', () => {
   text.textContent = `${'1'.repeat(200_000)} ${'1 '.repeat(100_000)}${'1.'.repeat(100_000)}${'1-'.repeat(100_000)}${'1 - '.repeat(10_000)}`
   const start = process.cpuUsage() // the clock also tells how busy the machine is
   keepNumbersWhole(text)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000)
+})
+
+test('numbers within many blocks from the right hold nothing up', () => {
+  const text = document.createElement('div')
+  text.innerHTML = `${'<div dir="rtl">1'.repeat(500)} ${'1 '.repeat(49_000)}a${'</div>'.repeat(500)}`
+  const start = process.cpuUsage()
+  keepNumbers(text)
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000)
 })

@@ -204,6 +204,7 @@ it.each([
 it.each([
   '<p dir="rtl"><bdi>5 mg</bdi> ולא <bdi>50 mg</bdi></p>',
   '<p dir="rtl">1 - 0 - 2 <bdi>mg</bdi></p>',
+  '<ul dir="rtl"><li><bdi>Ramipril</bdi> 5 mg</li><li>1 - 0 - 2</li></ul>',
   '<table dir="rtl"><tbody><tr><td><bdi>Ramipril</bdi></td><td>1</td><td>0</td></tr></tbody></table>',
 ])('what is written from the right, plans and the columns of a table stay where they are: %s', async html => {
   expect((await createContentElement(html)).innerHTML).toBe(html)
