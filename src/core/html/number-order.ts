@@ -114,27 +114,16 @@ function leaveParts(node: Node, other: Node): ChildNode {
   return place
 }
 
-/** It stays at the side where its author has put it. */
-function turnLeft(block: HTMLElement) {
-  block.removeAttribute('dir')
-  if (block.localName !== 'li' && !block.hasAttribute('align')) block.style.textAlign ||= 'right'
-}
-
 /** Numbers are read in the order in which they are copied, listed and found. */
 export function keepNumbers(root: Element) {
   if (!root.querySelector(`${PARTS}, img, rt`)) return
-  for (const part of root.querySelectorAll<HTMLElement>(PARTS)) {
-    // What holds blocks leaves the order to them.
-    if (!isInline(part) && !Array.from(part.children).every(isInline)) continue
+  for (const part of root.querySelectorAll(PARTS)) {
+    if (!isInline(part)) continue
     const text = part.textContent
     const inner = part.querySelector(`${PARTS}, img`)
     // Only letters that are written from the right have a use for parts in that order.
-    const isTurned =
-      /^rtl$/i.test(part.getAttribute('dir') ?? '') && inner && inner.textContent !== text && !FROM_RIGHT.test(text)
-    if (isInline(part)) {
-      if (!text || isTurned) release(part)
-    } else if (isTurned && /\p{L}/u.test(text) && !startsWithNumbers(text) && !part.querySelector('td, th'))
-      turnLeft(part)
+    const isTurned = /^rtl$/i.test(part.getAttribute('dir') ?? '') && inner && inner.textContent !== text
+    if (!text || (isTurned && !FROM_RIGHT.test(text))) release(part)
   }
   for (const line of readLines(root)) {
     if (line.length < 2) continue
@@ -145,9 +134,8 @@ export function keepNumbers(root: Element) {
   }
 }
 
-/** In a line from the right, numbers before its first letter change places where blanks stand between them. */
-const STARTS_WITH_NUMBERS = /^[^\p{L}\p{Nd}]*\p{Nd}[^\p{L}\s]*\s[^\p{L}\p{Nd}]*\p{Nd}/u
-const startsWithNumbers = (line: string) => STARTS_WITH_NUMBERS.test(line)
+/** In a line from the right, numbers before its first letter change places unless a sign such as "-" or "/" joins them. */
+const STARTS_WITH_NUMBERS = /^[^\p{L}\p{Nd}]*\p{Nd}[\p{Nd}.,:/+-]*[^\p{L}\p{Nd}.,:/+-][^\p{L}\p{Nd}]*\p{Nd}/u
 
 const isNumber = (text: string) => /^\s*\p{Nd}[\p{Nd}.,]*\s*$/u.test(text)
 
@@ -165,7 +153,7 @@ export function markParts(root: Element): Element {
     const mark = dir === 'rtl' ? '\u200f' : '\u200e'
     if (!isInline(part)) {
       const isLine = Array.from(part.children).every(isInline)
-      const isTurned = FROM_RIGHT.test(text) || (dir === 'rtl' && startsWithNumbers(text))
+      const isTurned = FROM_RIGHT.test(text) || (dir === 'rtl' && STARTS_WITH_NUMBERS.test(text))
       if (isLine && isTurned && getTextDirection(text) !== dir) part.prepend(mark)
     } else if (!isNumber(text)) {
       if (/^\s*[^\p{L}\p{M}\s]/u.test(text)) part.prepend(mark)

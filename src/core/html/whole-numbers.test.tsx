@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { keepNumbers } from './number-order'
+import { markParts } from './number-order'
 import { keepNumbersWhole } from './whole-numbers'
 
 const TABLE = '<table><tbody><tr><td>'
@@ -90,6 +90,6 @@ test('numbers within many blocks from the right hold nothing up', () => {
   const text = document.createElement('div')
   text.innerHTML = `${'<div dir="rtl">1'.repeat(500)} ${'1 '.repeat(49_000)}a${'</div>'.repeat(500)}`
   const start = process.cpuUsage()
-  keepNumbers(text)
+  markParts(text)
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000)
 })

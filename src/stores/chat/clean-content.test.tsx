@@ -191,23 +191,9 @@ it.each([
   expect(toPlainText(await createContentElement(html))).toBe(text)
 })
 
-it.each([
-  ['Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily', 'Take <span>2 <bdi>1 mg </bdi></span>× daily'],
-  [
-    '<p dir="rtl"><bdi>5 mg</bdi> not <bdi>50 mg</bdi></p>',
-    '<p style="text-align: right;"><bdi>5 mg</bdi> not <bdi>50 mg</bdi></p>',
-  ],
-])('no part of a text changes its place where all letters are written from the left: %s', async (html, expected) => {
-  expect((await createContentElement(html)).innerHTML).toBe(expected)
-})
-
-it.each([
-  '<p dir="rtl"><bdi>5 mg</bdi> ולא <bdi>50 mg</bdi></p>',
-  '<p dir="rtl">1 - 0 - 2 <bdi>mg</bdi></p>',
-  '<ul dir="rtl"><li><bdi>Ramipril</bdi> 5 mg</li><li>1 - 0 - 2</li></ul>',
-  '<table dir="rtl"><tbody><tr><td><bdi>Ramipril</bdi></td><td>1</td><td>0</td></tr></tbody></table>',
-])('what is written from the right, plans and the columns of a table stay where they are: %s', async html => {
-  expect((await createContentElement(html)).innerHTML).toBe(html)
+it('no part of a text changes its place where all letters are written from the left', async () => {
+  const element = await createContentElement('Take <span dir="rtl">2<bdi>1 mg </bdi></span>× daily')
+  expect(element.innerHTML).toBe('Take <span>2 <bdi>1 mg </bdi></span>× daily')
 })
 
 it.each([
@@ -219,6 +205,7 @@ it.each([
   ['a sign at the end', '<p dir="rtl">בדיקת <span dir="ltr">HIV-</span> היום</p>', 'בדיקת HIV-\u200e היום'],
   ['a dose from the right', '<p>Ramipril <bdi dir="rtl">1 - 0 - 2</bdi> daily</p>', 'Ramipril \u200f1 - 0 - 2 daily'],
   ['a dose alone in its line', '<p dir="rtl">1 - 0 - 2</p>', '\u200f1 - 0 - 2'],
+  ['a dose with long dashes', '<p dir="rtl">1–0–2</p>', '\u200f1–0–2'],
   ['a line from the right', '<p dir="rtl">CT של 5 mg</p>', '\u200fCT של 5 mg'],
   ['a number alone', '<p dir="rtl">נטילה <span dir="ltr">2.5</span> מ"ג</p>', 'נטילה 2.5 מ"ג'],
   ['letters from the left', '<p>Take <span dir="ltr">.5 mg</span></p>', 'Take .5 mg'],
