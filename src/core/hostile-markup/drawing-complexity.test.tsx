@@ -87,6 +87,11 @@ it.each([
     times(2000, i => `<foreignObject><div ${PAGE} style="display:table-cell"><p>${i}</p></div></foreignObject>`),
   ],
   [
+    'a page with all of its styles, as programs copy it',
+    `<style>.columns:hover{column-gap:1px}</style>
+      <foreignObject><p ${PAGE} style="column-count: auto; column-width: auto; columns: auto; --columns: 2; grid-template-columns: 9px"/></foreignObject>`,
+  ],
+  [
     'a map of 100000 lines with a style for each colour',
     `<style>${times(300, i => `.st${i}, .all{fill:#ff0;stroke:#000;stroke-width:2;font-family:'MyriadPro'}`)}</style>` +
       times(100_000, i => `<path class="st${i % 300}" d="M0 0L9 9"/>`),
@@ -128,6 +133,10 @@ it.each([
   [
     'a style for many',
     `<style>/*}*/ g rect{m\\61sk:url(#m)}</style>${mask('m', DOT.repeat(999))}<g>${DOT.repeat(999)}</g>`,
+  ],
+  [
+    'a style for many with another one in it',
+    `<style>rect{mask:url(#m);b{fill:red}}</style>${mask('m', DOT.repeat(999))}${DOT.repeat(999)}`,
   ],
   ...['[class^=h]', ':any-link', '.a\\.b'].map(selector => [
     `styles for ${selector}`,
@@ -229,6 +238,14 @@ it.each([
     'places of what looks like a table',
     `<foreignObject><div ${PAGE}><style>p{display:table-row}b{display:table-cell}</style><p>${'<b/>'.repeat(9000)}</p>
       ${'<p/>'.repeat(9000)}</div></foreignObject>`,
+  ],
+  ...['-webkit-column-width:1px', 'columns/**/:auto var(--a,1px)', '\\63olumn-count:2'].map(style => [
+    `columns of a page by ${style}`,
+    `<foreignObject><p ${PAGE} style="height:1px;${style}"><b style="display:block;height:9999999px"/></p></foreignObject>`,
+  ]),
+  [
+    'columns of a page by a style',
+    `<style>p{b{color:red}columns:1px}</style><foreignObject><p ${PAGE}/></foreignObject>`,
   ],
   ['bytes', `<!--${'a'.repeat(30_000_000)}-->`],
   ['styles from elsewhere', `${bomb}<style>@import "data:text/css;base64,Z3ttYXNrOnVybCgjcDYpfQ==";</style>`],

@@ -69,6 +69,8 @@ const PLAIN_NAME = /^[\w-]+$/
 /** An address in a style. Signs that could end it at another place are thrown out before. */
 const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]*))\s*\)/gi
 const PICTURE = /^image\/(bmp|gif|jpe?g|png|webp)$/
+/** Browsers make a piece of a page for each, and low ones have no end. */
+const COLUMNS = /(^|[;{}])\s*(-\w+-)?column(s|-count|-width)\s*:[^;{}]*[\d(]/i
 /** Others could be drawings, pictures of any size, or styles from elsewhere. */
 const STRANGE_DATA = /(^|[\s"'(])data:(?!font\/|application\/((x-|vnd\.ms-)?font|octet-stream))/i
 
@@ -108,6 +110,13 @@ function readCss(text: string): string {
     return sign
   })
   if (STRANGE_DATA.test(css)) throw new TooMuch()
+  return css
+}
+
+/** Of an element, or of many. */
+function readStyle(text: string): string {
+  const css = readCss(text)
+  if (COLUMNS.test(css)) throw new TooMuch()
   return css
 }
 
@@ -290,23 +299,30 @@ class Counter {
   private readSheet(sheet: string, steps: StyleSteps) {
     // By itself a transition waits for somebody's pointer, which a picture doesn't feel.
     if (/@(counter-style|scope|starting-style)/i.test(sheet)) throw new TooMuch()
-    const css = readCss(sheet)
+    const css = readStyle(sheet)
     this.styleSteps += steps.count(css)
     if (this.styleSteps > MAX_STYLE_STEPS) throw new TooMuch()
     for (const rule of css.split('}')) {
       const parts = rule.split('{')
-      const properties = readDeclarations(parts.at(-1)!).filter(isOfInterest)
-      const isCostly = (property: Property) =>
-        !property[1].includes('#') ||
-        BLURRED.test(property[0]) ||
-        PILED.test(property[0]) ||
-        this.findNamed(property).length
-      if (!properties.some(isCostly)) continue
-      for (const element of this.select(parts.at(-2)?.split(';').at(-1)?.trim(), properties.length)) {
-        const known = this.styles.get(element)
-        if (known) known.push(...properties)
-        else this.styles.set(element, [...properties])
+      for (const [i, part] of parts.entries()) {
+        // Between its own properties, a rule may hold others.
+        const own = i < parts.length - 1 ? part.slice(0, part.lastIndexOf(';') + 1) : part
+        this.readRule(parts[i - 1]?.split(';').at(-1)?.trim(), readDeclarations(own).filter(isOfInterest))
       }
+    }
+  }
+
+  private readRule(selector: string | undefined, properties: readonly Property[]) {
+    const isCostly = (property: Property) =>
+      !property[1].includes('#') ||
+      BLURRED.test(property[0]) ||
+      PILED.test(property[0]) ||
+      this.findNamed(property).length
+    if (!properties.some(isCostly)) return
+    for (const element of this.select(selector, properties.length)) {
+      const known = this.styles.get(element)
+      if (known) known.push(...properties)
+      else this.styles.set(element, [...properties])
     }
   }
 
@@ -365,7 +381,7 @@ class Counter {
       if (NAMES.test(attribute)) continue
       const name = attribute.slice(attribute.indexOf(':') + 1)
       const value = element.getAttribute(attribute)!
-      if (name === 'style') properties.push(...readDeclarations(readCss(value)))
+      if (name === 'style') properties.push(...readDeclarations(readStyle(value)))
       else if (name === 'href' && POINTERS.test(element.localName)) continue
       else if (name === 'href' || name === attribute) properties.push([name, readValue(name, value)])
     }
