@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
-import { openDrawing } from 'src/core/hostile-markup/drawings'
+import { openPortrait } from 'src/core/media/portraits'
 import { PanelId } from 'src/core/base/panel-id'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 import type { SessionStore } from '../session/session-store'
@@ -169,16 +169,27 @@ it('a tab shows the icon of its page, unless drawing it would hold up the app', 
   store.createTab(ROSTER)
   const tab = store.cActiveTab as WebviewNavigatorStore
   /** What is begun later ends later. */
-  const name = async (drawing: string) => {
-    const icon = `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg">${drawing}</svg>`)}`
+  const name = async (icon: string) => {
     tab.element.dispatchEvent(Object.assign(new Event('page-favicon-updated'), { favicons: [icon] }))
-    await openDrawing((await getBlobFromUrl(icon))!)
+    await openPortrait((await getBlobFromUrl(icon))!)
     return icon
   }
-  await name('<g id="a"><use href="#a"/></g>')
+  const draw = (drawing: string) =>
+    name(`data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg">${drawing}</svg>`)}`)
+  /** Only its head, which tells its size. */
+  const paint = (side: number) => {
+    const head = Buffer.from('89504e470d0a1a0a0000000d49484452000000000000000000', 'hex')
+    for (const at of [16, 20]) head.writeUInt32BE(side, at)
+    return name(`data:image/png;base64,${head.toString('base64')}`)
+  }
+  await draw('<g id="a"><use href="#a"/></g>')
   expect(tab.cFavicon).toBeNull()
-  const icon = await name('<text>A</text>')
-  expect(tab.cFavicon).toBe(icon)
+  await paint(16_000)
+  expect(tab.cFavicon).toBeNull()
+  const drawn = await draw('<text>A</text>')
+  expect(tab.cFavicon).toBe(drawn)
+  const painted = await paint(32)
+  expect(tab.cFavicon).toBe(painted)
 })
 
 it('a changed bookmark keeps its place', () => {

@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base/base-store'
 import { bind, log } from 'src/core/base/decorators'
-import { openDrawing } from 'src/core/hostile-markup/drawings'
+import { openPortrait } from 'src/core/media/portraits'
 import { completeWebAddress } from 'src/core/addresses/web-address'
 import { getBlobFromUrl } from 'src/storage/media/addresses'
 import type { SessionStore } from '../session/session-store'
@@ -144,13 +144,13 @@ export class WebviewNavigatorStore extends BaseStore {
   @bind handlePageFaviconUpdated({ favicons }: Event & { favicons: string[] }) {
     this.favicons = favicons
     const [icon = ''] = favicons
-    if (/^\s*data:image\/svg/i.test(icon)) void this.showDrawnFavicon(icon, favicons)
+    if (/^\s*data:/i.test(icon)) void this.showFavicon(icon, favicons)
     else this.setState({ ...this.oState, favicons })
   }
 
-  private async showDrawnFavicon(icon: string, favicons: readonly string[]) {
+  private async showFavicon(icon: string, favicons: readonly string[]) {
     const blob = await getBlobFromUrl(icon)
-    const isShown = blob && (await openDrawing(blob))
+    const isShown = blob && (await openPortrait(blob))
     if (isShown && this.favicons === favicons) this.setState({ ...this.oState, favicons })
   }
 
