@@ -75,9 +75,25 @@ export function isPackedFile(bytes: Uint8Array): boolean {
   }
 }
 
-/** The same file, with all of its elements as they are read. Fails for more than an image can be. */
+/** `size`: of the file as it came. */
+function parse(whole: Uint8Array, size: number): DataSet {
+  numbersLeft = Math.max(MOST_NUMBERS, size / 8)
+  try {
+    return dicomParser.parseDicom(whole, { inflater: unpacked => unpacked })
+  } finally {
+    numbersLeft = Number.POSITIVE_INFINITY
+  }
+}
+
+/** The same file, with all of its elements as they are read. Fails for more than an image can be: the page reads it next. */
 export async function unpackFile(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
-  return unpack(bytes, readHeader(bytes).position)
+  const whole = await unpack(bytes, readHeader(bytes).position)
+  try {
+    parse(whole, bytes.length)
+  } catch (thrown) {
+    throw toError(thrown)
+  }
+  return whole
 }
 
 /** Takes away what stands there for dicom-parser alone. */
@@ -93,12 +109,9 @@ export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
   try {
     header = readHeader(bytes)
     const whole = isPacked(header, bytes) ? await unpack(bytes, header.position) : bytes
-    numbersLeft = Math.max(MOST_NUMBERS, bytes.length / 8)
-    dataset = dicomParser.parseDicom(whole, { inflater: unpacked => unpacked })
+    dataset = parse(whole, bytes.length)
   } catch (thrown) {
     throw toError(thrown, header)
-  } finally {
-    numbersLeft = Number.POSITIVE_INFINITY
   }
   if (dataset.warnings.some(warning => CUT_OFF.test(warning))) throw new DamagedFileError('Its end is missing', dataset)
   forgetFiller(dataset)

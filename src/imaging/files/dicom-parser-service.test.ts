@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { DicomParserService } from './dicom-parser-service'
+import { unpackFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
 import { type DicomElements, SYNTAX, writeDicom } from './test-dicom'
 
@@ -129,4 +130,17 @@ test.each([
   const file = new Blob([writeDicom(SLICE), Buffer.alloc((8 + size) * count, new Uint8Array(element))])
   const reading = new DicomParserService().parse(file).then(() => 'read')
   expect(await reading.catch(({ message }) => message)).toEqual(outcome)
+})
+
+test.each([
+  [1000, 'unpacked'],
+  [2.1e6, expect.stringContaining('too many elements')],
+])('a packed file of %i empty items is unpacked for the page unless they fill its memory', async (count, outcome) => {
+  const items = Buffer.alloc(8 * count, Uint8Array.of(0xfe, 0xff, 0, 0xe0, 0, 0, 0, 0))
+  const unpacking = unpackFile(writeDicom({ ...SLICE, x00081140: ['SQ', items] }, SYNTAX.deflated))
+  const answer = await unpacking.then(
+    ({ length }) => (length > items.length ? 'unpacked' : length),
+    ({ message }) => message,
+  )
+  expect(answer).toEqual(outcome)
 })
