@@ -324,21 +324,25 @@ const readLight = (page: Page) =>
 
 test('documents among the images have a picture, and open one below the other', async () => {
   const page = await openChat('anna', 'ben')
-  const files = [1, 2].map(number => {
+  const files = [1, 2, 3, 4].map(number => {
     const document = { [DICOM_TAGS.ENCAPSULATED_DOCUMENT]: ['OB', samplePdf({ pages: 2 })] } as const
     const kind = { [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.104.1'] } as const
     const ids = { [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'], [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.8'] } as const
     const own = { [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `1.2.8.${number}`] } as const
     return writeDicom({ ...ids, ...kind, ...own, ...document, [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', `${number}`] })
   })
-  await drop(page, await writeFolder('documents', { '1': files[0], '2': files[1] }))
+  await drop(page, await writeFolder('documents', Object.fromEntries(files.entries())))
   await getField(page).locator('[data-dicom]').waitFor()
   await expect.poll(() => readLight(page)).toBeGreaterThan(60)
   await getField(page).locator('[data-dicom] img').click()
   const viewer = page.getByRole('region', { name: 'Viewer' })
-  await viewer.getByText('1 / 4').waitFor()
-  await viewer.locator('[data-page="2"]').last().scrollIntoViewIfNeeded()
-  await viewer.getByText('4 / 4').waitFor()
+  await viewer.getByText('1 / 8').waitFor()
+  const countReaders = () => page.workers().filter(worker => worker.url().includes('pdf-worker')).length
+  await expect.poll(countReaders).toBeLessThan(3) // one reads, one is ready for the next document
+  const last = viewer.locator('[data-page="2"]').last()
+  await last.scrollIntoViewIfNeeded()
+  await last.getByText('Page 2').waitFor()
+  await viewer.getByText('8 / 8').waitFor()
 })
 
 test('packed images have a picture too', async () => {

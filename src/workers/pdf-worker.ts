@@ -1,4 +1,4 @@
-// Reads a document: each has a worker of its own.
+// Reads the documents that are shown together.
 import { freeMemory } from 'src/core/bytes/free-memory'
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs'
 

@@ -32,7 +32,7 @@ class Additions {
 const READ_AT_ONCE = 32 * 1024 ** 2
 const PIECE_SIZE = 256 * 1024
 
-/** A document only claims how many it has. Each takes its place in the viewer. */
+/** Documents only claim how many they have. Each takes its place in the viewer. */
 const MAX_PAGES = 10_000
 
 /** Of a picture: larger ones are made smaller. A scan of A3 has as many at 300 dpi, one of A4 at 420. */
@@ -118,9 +118,30 @@ export function preparePdf() {
 /** How long a worker may take to clean up; one that got caught in a document never would. */
 const FAREWELL_MS = 1000
 
+type Reader = { port: Worker; tasks: PDFDocumentLoadingTask[]; pages: number }
+/** What ends together has one: a series may have a thousand documents. */
+const readers = new WeakMap<AbortSignal, Reader>()
+
+function takeReader(signal: AbortSignal, onFailure: (error: unknown) => void): Reader {
+  const known = readers.get(signal)
+  if (known) return known
+  const port = takeWorker()
+  const reader: Reader = { port, tasks: [], pages: 0 }
+  readers.set(signal, reader)
+  const end = async () => {
+    const ended = Promise.all(reader.tasks.map(task => task.destroy()))
+    await Promise.race([ended, new Promise(resolve => setTimeout(resolve, FAREWELL_MS))])
+    port.terminate()
+    preparePdf()
+  }
+  signal.addEventListener('abort', () => void end())
+  port.addEventListener('error', ({ message }) => onFailure(new Error(message)))
+  return reader
+}
+
 /**
- * Opens a document until the signal ends it. Whatever it does happens in a worker of its own, which ends with it; scripts
- * in it never run. `onFailure`: it can't be read, now or later. A preview takes less memory.
+ * Opens a document until the signal ends it. Whatever it does happens in a worker, which ends with it; scripts in it never
+ * run. `onFailure`: it can't be read, now or later. A preview takes less memory.
  */
 export async function openPdf(
   url: string,
@@ -128,24 +149,16 @@ export async function openPdf(
   onFailure: (error: unknown) => void,
   isPreview = false,
 ): Promise<PdfFile | null> {
-  const port = takeWorker()
-  let task: PDFDocumentLoadingTask | undefined
-  const end = async () => {
-    await Promise.race([task?.destroy(), new Promise(resolve => setTimeout(resolve, FAREWELL_MS))])
-    port.terminate()
-    preparePdf()
-  }
-  signal.addEventListener('abort', () => void end())
-  port.addEventListener('error', ({ message }) => onFailure(new Error(message)))
+  const reader = takeReader(signal, onFailure)
   try {
     const [library, { size, read }] = await Promise.all([import('./pdf-library'), openFile(url)])
     const whole = size <= READ_AT_ONCE ? await (await read(0, size))?.arrayBuffer() : null
     if (signal.aborted) return null
     const range = new library.PDFDataRangeTransport(size, null)
     range.requestDataRange = (start, end) => void givePart(range, read, start, end).catch(onFailure)
-    task = library.getDocument({
+    const task = library.getDocument({
       ...(whole ? { data: new Uint8Array(whole) } : { range }),
-      worker: new library.PDFWorker({ port: port as unknown as null }), // its types know no other port
+      worker: library.PDFWorker.create({ port: reader.port }),
       BinaryDataFactory: Additions,
       canvasMaxAreaInBytes: 4 * (isPreview ? FEW_POINTS : MAX_POINTS),
       verbosity: 0, // what a damaged document lacks is of no use to anybody
@@ -153,8 +166,10 @@ export async function openPdf(
       disableAutoFetch: true,
       disableStream: true,
     })
+    reader.tasks.push(task)
     const document = await task.promise
-    if (document.numPages > MAX_PAGES) throw new Error(`It claims to have ${document.numPages} pages`)
+    reader.pages += document.numPages
+    if (reader.pages > MAX_PAGES) throw new Error(`It claims to have ${document.numPages} pages`)
     whenIdle(preparePdf)
     return signal.aborted ? null : { document, library }
   } catch (error) {
