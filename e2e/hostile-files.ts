@@ -43,7 +43,20 @@ const drawing = (name: string, text: string): inside.SampleFile => ({
   ...{ name: `${name}.svg`, type: 'image/svg+xml', kind: 'Svg', thumb: ORIGINAL, content: text },
 })
 
-const longText = content('TEXT', 'Report', { [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', 'a\n'.repeat(1e6)] })
+const series = {
+  ...{ studyId: '1.2', seriesId: '1.2.9', seriesLength: 1, modality: 'SR' },
+  sopClassId: '1.2.840.10008.5.1.4.1.1.88.33',
+}
+
+function writeReport(lines: number, signatures = 1) {
+  const text = content('TEXT', 'Report', { [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', 'a\n'.repeat(lines)] })
+  const doctor = { [DICOM_TAGS.SR_VERIFYING_OBSERVER_NAME]: ['PN', 'Doe^Jane'] } as const
+  return writeDicom({
+    ...REPORT,
+    ...content('CONTAINER', 'Thorax', {}, [text]),
+    [DICOM_TAGS.SR_VERIFYING_OBSERVER_SEQUENCE]: ['SQ', Array<typeof doctor>(signatures).fill(doctor)],
+  })
+}
 
 const PDF_PAGE = '<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>'
 /** Between its two pages it claims to have a hundred million others. */
@@ -81,10 +94,7 @@ const FILES: inside.SampleFile[] = [
   ),
   { name: 'huge.png', type: 'image/png', kind: 'Image', thumb: ORIGINAL, content: HUGE_PNG },
   { name: 'lines.txt', type: 'text/plain', kind: 'Text', content: 'a\n'.repeat(1e6) },
-  {
-    ...{ name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage' },
-    content: new Uint8Array(writeDicom({ ...REPORT, ...content('CONTAINER', 'Thorax', {}, [longText]) })),
-  },
+  { name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage', content: writeReport(299_000, 1e5), series },
 ]
 
 /** Each takes some of the memory that one may take. */
@@ -159,18 +169,22 @@ async function measure({ page, processes }: Device, work: () => Promise<unknown>
   return { stop, memory }
 }
 
-/** Opens one after the other. */
+/** Opens one after the other. Reports are there once they are read. */
 const press = (page: Page, files: inside.SampleFile[]) =>
   page.evaluate(
-    async names => {
-      for (const name of names) {
-        const find = () => document.getElementById(name)?.querySelector('button')
+    async files => {
+      const waitFor = async (name: string, find: () => HTMLElement | null | undefined) => {
         for (let i = 0; !find() && i < 200; i++) await new Promise(resolve => setTimeout(resolve, 50))
         if (!find()) throw new Error(`${name} can't be opened`)
-        find()!.click()
+        return find()!
+      }
+      for (const { name, isReport } of files) {
+        const button = await waitFor(name, () => document.getElementById(name)?.querySelector('button'))
+        button.click()
+        if (isReport) await waitFor(name, () => document.querySelector(`[aria-label="${name}"] article`))
       }
     },
-    files.map(({ name }) => name),
+    files.map(({ name, series }) => ({ name, isReport: !!series })),
   )
 
 const createAll = () => [...[...FILES, ...createPacked()].map(file => [file]), CROWD]

@@ -53,6 +53,16 @@ const SMALL = 4 * 1024 * 1024
 const batches = new Map<string, Map<string, { name: string; size: number }>>()
 const checksums = createCRC32()
 
+/** Devices write a few at most; packed, hundreds are a few kB. */
+const MAX_REPORT_SIZE = 16 * 1024 * 1024
+const MAX_REPORT_LINES = 300_000
+
+function checkLength({ byteArray }: DataSet) {
+  let lines = 0
+  for (const byte of byteArray.subarray(0, MAX_REPORT_SIZE)) if (byte === 10 || byte === 13) lines++
+  if (byteArray.length > MAX_REPORT_SIZE || lines > MAX_REPORT_LINES) throw new Error('The report is too long')
+}
+
 const PDF_START = '%PDF-'
 
 /** Filled anew with one image after the other: a browser frees late what it reads into new memory. */
@@ -175,10 +185,10 @@ export const imageWork = {
   },
 
   async readReport(file: Blob): Promise<SrDocument> {
-    return withDataset(file, dataset => ({
-      metadata: parseSRDocumentMetadata(dataset),
-      tree: parseSRNode(dataset, 'ROOT'),
-    }))
+    return withDataset(file, dataset => {
+      checkLength(dataset)
+      return { metadata: parseSRDocumentMetadata(dataset), tree: parseSRNode(dataset, 'ROOT') }
+    })
   },
 
   /** From now on the page can read the copies. */

@@ -1,5 +1,5 @@
 import type { DataSet } from 'dicom-parser'
-import { readItems, readText } from '../files/dicom-dataset'
+import { readItems, readText as readValue } from '../files/dicom-dataset'
 import { DICOM_TAGS } from '../files/dicom-tags'
 import {
   getDateAndTimeTemporalValue,
@@ -18,6 +18,9 @@ type SrVerifyingObserver = {
   organization: string
   code: SrCodedEntry | null
 }
+
+/** Nobody signs with a hundred others. */
+const MAX_OBSERVERS = 100
 
 type SrReference = { sopClassUID: string; sopInstanceUID: string }
 
@@ -77,6 +80,16 @@ export type SrDocumentMetadata = Record<keyof typeof METADATA_TEXTS, string> & {
 
 /** A structured report: its head, and the tree of its content. Both are null where nothing was read. */
 export type SrDocument = { metadata: SrDocumentMetadata | null; tree: SrNode | null }
+
+/** Each line is drawn as a whole. No report has such a long one. */
+const MAX_LINE = 50_000
+
+function readText(dataset: DataSet, tag: string): string {
+  const text = readValue(dataset, tag)
+  const isTooLong = text.length > MAX_LINE && text.split(/[\r\n]/).some(({ length }) => length > MAX_LINE)
+  if (isTooLong) throw new Error('A line of the report is too long')
+  return text
+}
 
 export function parseSRCodedEntry(item: DataSet): SrCodedEntry | null {
   const value = readText(item, DICOM_TAGS.SR_CODE_VALUE)
@@ -158,6 +171,7 @@ export function parseSRNode(dataset: DataSet, relationshipType: string): SrNode 
 export function parseSRDocumentMetadata(dataset: DataSet): SrDocumentMetadata {
   const read = (tag: string) => readText(dataset, tag)
   const texts = Object.entries(METADATA_TEXTS).map(([name, tag]) => [name, read(tag)])
+  const observers = readItems(dataset, DICOM_TAGS.SR_VERIFYING_OBSERVER_SEQUENCE).slice(0, MAX_OBSERVERS)
   return {
     ...(Object.fromEntries(texts) as Record<keyof typeof METADATA_TEXTS, string>),
     patientBirthDate: getDateTimestampByValue(read(DICOM_TAGS.PATIENT_BIRTH_DATE)),
@@ -165,7 +179,7 @@ export function parseSRDocumentMetadata(dataset: DataSet): SrDocumentMetadata {
       read(DICOM_TAGS.IMAGE_CONTENT_DATE),
       read(DICOM_TAGS.IMAGE_CONTENT_TIME),
     ),
-    verifyingObservers: readItems(dataset, DICOM_TAGS.SR_VERIFYING_OBSERVER_SEQUENCE).map(item => ({
+    verifyingObservers: observers.map(item => ({
       dateTime: readMoment(item, DICOM_TAGS.SR_VERIFICATION_DATE_TIME),
       name: readText(item, DICOM_TAGS.SR_VERIFYING_OBSERVER_NAME),
       organization: readText(item, DICOM_TAGS.SR_VERIFYING_ORGANIZATION),

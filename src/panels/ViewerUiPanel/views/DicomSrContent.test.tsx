@@ -90,6 +90,15 @@ test('a long report comes in parts, with all of its lines', async () => {
   await waitFor(() => expect(read()).toEqual(['CT thorax', ...findings.map((_, i) => `Finding ${i}`)]))
 })
 
+test('a report of long texts comes in parts, too', async () => {
+  const texts = Array.from({ length: 60 }, (_, i) => `${i} ${'a'.repeat(10_000)}`)
+  const items = texts.map(text => content('TEXT', 'Finding', { [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', text] }))
+  const { article } = await show({ ...REPORT, ...content('CONTAINER', 'CT thorax', {}, items) })
+  const read = () => Array.from(article.querySelectorAll('[dir=auto]'), line => line.textContent)
+  expect(read().length).toBeLessThan(60)
+  await waitFor(() => expect(read()).toEqual(['CT thorax', ...texts.flatMap(text => ['Finding:', text])]))
+})
+
 test('a text of a million lines is read, too', async () => {
   const text = content('TEXT', 'Report', { [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', 'a\n'.repeat(1e6)] })
   const service = new DicomParserService()

@@ -33,6 +33,26 @@ const STEP = 10
 /** Others are added when somebody gets there: a text of millions of lines would fill the memory. */
 const MAX_PARTS_AHEAD = 100
 
+/** So many letters take as long as a line. */
+const LETTERS = 100
+
+const measureRow = ({ text = '' }: SrContentRow) => 1 + text.length / LETTERS
+export const countLines = (rows: readonly SrContentRow[]) => rows.reduce((lines, row) => lines + measureRow(row), 0)
+
+function cut(rows: readonly SrContentRow[]): SrContentRow[][] {
+  const parts: SrContentRow[][] = []
+  let room = 0
+  for (const row of rows) {
+    if (room <= 0) {
+      parts.push([])
+      room = PART_SIZE
+    }
+    parts.at(-1)!.push(row)
+    room -= measureRow(row)
+  }
+  return parts
+}
+
 type LinesProps = { rows: readonly SrContentRow[]; use24Hours: boolean }
 
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
@@ -49,13 +69,7 @@ const Lines = memo(function Lines({ rows, use24Hours }: LinesProps) {
 
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 function LongContent({ rows, use24Hours }: LinesProps) {
-  const parts = useMemo(
-    () =>
-      Array.from({ length: Math.ceil(rows.length / PART_SIZE) }, (_, i) =>
-        rows.slice(i * PART_SIZE, (i + 1) * PART_SIZE),
-      ),
-    [rows],
-  )
+  const parts = useMemo(() => cut(rows), [rows])
   const [count, setCount] = useState(STEP)
   const end = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -89,7 +103,7 @@ export const DicomSrContent = observer(function DicomSrContent({
   fontScale = 1,
 }: Props) {
   const use24Hours = useSession().userSettingsStore.oUse24HourTime
-  const Content = content.length > LONG ? LongContent : Lines
+  const Content = useMemo(() => (countLines(content) > LONG ? LongContent : Lines), [content])
   return (
     <article className={styles.report} style={{ '--sr-font-scale': fontScale } as CSSProperties}>
       {documentType && createElement(`h${TITLE_LEVEL}`, null, documentType)}
