@@ -377,6 +377,7 @@ describe('an announced version', () => {
       runInAction(() => (session.editorStore.oContent = 'A letter.'))
       setSessions(session)
       announce('2.0.0', '1.0.0', '2.0.0')
+      await import('./restarts') // once loaded, it notes at once what there is to lose
       void store.acceptUpdate()
       await vi.dynamicImportSettled()
       runInAction(() => session.callManagerStore.oCalls.set('call', {}))

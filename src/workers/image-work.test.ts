@@ -7,7 +7,7 @@ import { imageWork } from './image-work'
 const LONG = 'a'.repeat(49_000)
 
 test.each([
-  ['many lines', 'a\n', 299_000, 'read'],
+  ['many lines', 'a\n', 99_000, 'read'],
   ['long lines', `${LONG}\r\n`, 100, 'read'],
   ['a line that never ends', LONG, 2, 'A line of the report is too long'],
   ['a million lines', 'a\n', 1e6, 'The report is too long'],

@@ -55,7 +55,7 @@ const checksums = createCRC32()
 
 /** Devices write a few at most; packed, hundreds are a few kB. */
 const MAX_REPORT_SIZE = 16 * 1024 * 1024
-const MAX_REPORT_LINES = 300_000
+const MAX_REPORT_LINES = 100_000
 
 function checkLength({ byteArray }: DataSet) {
   let lines = 0
