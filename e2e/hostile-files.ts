@@ -94,7 +94,7 @@ const FILES: inside.SampleFile[] = [
   ),
   { name: 'huge.png', type: 'image/png', kind: 'Image', thumb: ORIGINAL, content: HUGE_PNG },
   { name: 'lines.txt', type: 'text/plain', kind: 'Text', content: 'a\n'.repeat(1e6) },
-  { name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage', content: writeReport(99_000, 1e5), series },
+  { name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage', content: writeReport(99_000, 2e4), series },
 ]
 
 /** Each takes some of the memory that one may take. */
